@@ -8,7 +8,7 @@ namespace Backend;
 /// </summary>
 public static class CareerMaintenance
 {
-    public static void OnLogin(ServerCall call)
+    public static void OnLogin(ServerFunctionCall call)
     {
         CorrectTimersAfterClockChange(call);
         call.Player.Remove(MatchBackend.InterruptedRaceKey);
@@ -24,8 +24,8 @@ public static class CareerMaintenance
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
         CosmeticFunctions.GiveAchievementCosmetics(call);
         DilemmaFunctions.ReloadOpenDilemmas(call);
-        call.Server.Shop.MergeVipMemberships(call);
-        call.UpdatePublicVipTags();
+        call.Server.Shop.MergeOverlappingVipMemberships(call);
+        call.UpdatePlayerVipTags();
         SeasonPassFunctions.GetCurrentProgress(call);
         GoverningBody.RecordStrategiesBannedByPlayer(call);
         GiveEmergencyMoney(call);
@@ -35,13 +35,13 @@ public static class CareerMaintenance
     /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
     private const int MaxShopDealDurationDays = 7;
 
-    private static int GetTemporaryTraitMinutes(ServerCall call, int trait) => call.Content.StatsTraitsById.GetValueOrDefault(trait)?.DUR ?? 60;
+    private static int GetTemporaryTraitMinutes(ServerFunctionCall call, int trait) => call.Content.StatsTraitsById.GetValueOrDefault(trait)?.DUR ?? 60;
 
     /// <summary>
     /// Shortens waiting times that would take years, because the computer's clock has
     /// been set back. No waiting time is left longer than it would be if it started now.
     /// </summary>
-    private static void CorrectTimersAfterClockChange(ServerCall call)
+    private static void CorrectTimersAfterClockChange(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
         headquarters.UpgradeTime = GetEarlierTime(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
@@ -69,7 +69,7 @@ public static class CareerMaintenance
     }
 
     /// <summary>Repairs parts that the player can't replace yet. Such parts only wore out in earlier versions of the game.</summary>
-    private static void RemoveWearFromUnreplaceableParts(ServerCall call)
+    private static void RemoveWearFromUnreplaceableParts(ServerFunctionCall call)
     {
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
             (part.performance, part.reliability) = (part.maxPerformance, Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel));
@@ -77,7 +77,7 @@ public static class CareerMaintenance
 
     /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
     /// <returns>The traits that a completed project has given the two drivers; null if there are none.</returns>
-    public static ProjectBuiltData? CompleteDueHeadquartersWork(ServerCall call)
+    public static ProjectBuiltData? CompleteDueHeadquartersWork(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
@@ -94,16 +94,16 @@ public static class CareerMaintenance
         return GiveProjectTraitsToDrivers(call, call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
     }
 
-    private static ProjectBuiltData? GiveProjectTraitsToDrivers(ServerCall call, Project? project)
+    private static ProjectBuiltData? GiveProjectTraitsToDrivers(ServerFunctionCall call, Project? project)
     {
         if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
             or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
-        var traits = call.CurrentTeam.Drivers.Select(driver => call.GiveTemporaryTrait(driver.ItemId, project.bonusVal)).ToArray();
+        var traits = call.CurrentTeam.Drivers.Select(driver => call.GiveTemporaryTraitByNumber(driver.ItemId, project.bonusVal)).ToArray();
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
     /// <summary>Gives a driver the temporary trait with this number. It replaces his previous temporary trait.</summary>
-    public static List<TemporaryTrait> GiveTemporaryTrait(this ServerCall call, string driver, int number)
+    public static List<TemporaryTrait> GiveTemporaryTraitByNumber(this ServerFunctionCall call, string driver, int number)
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
         var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
@@ -112,7 +112,7 @@ public static class CareerMaintenance
     }
 
     /// <summary>Recalculates the team's bonuses from its completed projects and its engineer, if he has a contract.</summary>
-    public static void RecalculateHeadquartersBonuses(ServerCall call)
+    public static void RecalculateHeadquartersBonuses(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
         var bonuses = new int?[FrontendBonuses.BonusTypeCount];
@@ -129,7 +129,7 @@ public static class CareerMaintenance
     /// Updates the tags that tell other players' games which membership the player has. They draw a gold or
     /// silver frame around his logo. Gold comes before silver, because only the first tag counts.
     /// </summary>
-    public static void UpdatePublicVipTags(this ServerCall call)
+    public static void UpdatePlayerVipTags(this ServerFunctionCall call)
     {
         var membershipKinds = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
         var tags = membershipKinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
@@ -148,7 +148,7 @@ public static class CareerMaintenance
     /// contracts that have run out, he gets the missing money, and both drivers are willing to renew, even if he
     /// has offended them. He gets money only once per race, otherwise he could spend everything and get it back.
     /// </summary>
-    public static void GiveEmergencyMoney(ServerCall call)
+    public static void GiveEmergencyMoney(ServerFunctionCall call)
     {
         var drivers = call.CurrentTeam.Drivers.Select(driver =>
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
@@ -169,20 +169,20 @@ public static class CareerMaintenance
     /// negotiate again after some races, and the team can't race without drivers. So
     /// if no other driver is available, the team's own drivers negotiate at once.
     /// </summary>
-    public static void ReopenDriverNegotiations(ServerCall call)
+    public static void ReopenDriverNegotiations(ServerFunctionCall call)
     {
         var currentDrivers = call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         var offendedDrivers = currentDrivers.Where(driver => driver.State is { ContractRaceCount: < 1, IsWillingToRenewContract: false } && IsOffended(driver.Item.ItemId)).ToArray();
-        if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsUnlocked(call.Content, driver)
+        if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsItemUnlocked(call.Content, driver)
             && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned))) return;
         foreach (var driver in offendedDrivers) AllowContractRenewal(call, driver);
 
-        bool IsOffended(string driver) => call.DriverCooldowns.Exists(cooldown => cooldown.DriverID == driver);
+        bool IsOffended(string driver) => call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
     }
 
-    private static void AllowContractRenewal(ServerCall call, Owned<DriverCardState> driver)
+    private static void AllowContractRenewal(ServerFunctionCall call, Owned<DriverCardState> driver)
     {
-        call.DriverCooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
+        call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
         driver.State.IsWillingToRenewContract = true;
     }
 }

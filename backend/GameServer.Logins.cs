@@ -9,17 +9,17 @@ public sealed partial class GameServer
 {
     // ---- login ----
 
-    private static readonly TimeSpan CleanupInterval = TimeSpan.FromHours(1);
-    private long _lastCleanupTicks;
+    private static readonly TimeSpan DatabaseCleanupInterval = TimeSpan.FromHours(1);
+    private long _lastDatabaseCleanupTicks;
 
     /// <summary>
     /// Deletes old replies, and accounts that are due for deletion. Players of such accounts
     /// seldom log in again, so this runs at anybody's login or by the timer, at most once an hour.
     /// </summary>
-    private void CleanUpDatabase()
+    private void DeleteExpiredAccountsAndReplies()
     {
-        var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastCleanupTicks));
-        if (Math.Abs(now - previousCleanupTicks) < CleanupInterval.Ticks || Interlocked.CompareExchange(ref _lastCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks) return;
+        var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastDatabaseCleanupTicks));
+        if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks) return;
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.LockPlayerRecord(player);
@@ -30,11 +30,11 @@ public sealed partial class GameServer
         });
     }
 
-    private void TryCleanUpDatabase()
+    private void TryDeleteExpiredAccountsAndReplies()
     {
         try
         {
-            CleanUpDatabase();
+            DeleteExpiredAccountsAndReplies();
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
@@ -79,7 +79,7 @@ public sealed partial class GameServer
             session.Execute("INSERT INTO devices VALUES ($1, $2)", deviceHash, player.Id);
         }
 
-        var call = new ServerCall(this, player);
+        var call = new ServerFunctionCall(this, player);
         if (isNewAccount || !player.Has("ChampionshipData"))
         {
             NewAccount.Fill(call, request.Newcomer);
@@ -104,7 +104,7 @@ public sealed partial class GameServer
         player.Save();
         // This player uses the game's first window, not an additional one for a friend. Store his ID: if
         // the game is installed again and finds this folder, it opens his career and not the friend's.
-        if (canOpenLastPlayedCareer) session.SetSharedValue("owner", player.Id);
+        if (canOpenLastPlayedCareer) session.SetDatabaseMetadata("owner", player.Id);
 
         return new LoginReply
         {
@@ -113,7 +113,7 @@ public sealed partial class GameServer
             Payload = new()
             {
                 Profile = Profile(player, own: true), TitleData = TitleData.All(session, now, player.Id), ReadOnlyData = player.GetPublicData(),
-                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.GetCurrentStatistics(),
+                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.GetCurrentPeriodStatistics(),
                 Inventory = player.Valid(now),
                 VirtualCurrency = player.GetBalances(),
             },
@@ -175,15 +175,15 @@ public sealed partial class GameServer
     // ---- recovery keys ----
 
     /// <summary>The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.</summary>
-    internal const string RecoveryKeyHashKey = "$recoveryKey";
+    internal const string RecoveryHashStorageKey = "$recoveryKey";
 
     private static RecoveryKeyReply CreateRecoveryKey(PlayerRecord player)
     {
         var key = RecoveryKeys.CreateKey();
         var identityHash = HashIdentity(RecoveryKeys.GetLoginIdentity(key));
-        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryKeyHashKey, () => ""), player.Id);
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryHashStorageKey, () => ""), player.Id);
         player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
-        player.Set(RecoveryKeyHashKey, identityHash);
+        player.Set(RecoveryHashStorageKey, identityHash);
         return new() { Key = key };
     }
 
@@ -245,7 +245,7 @@ public sealed partial class GameServer
     /// </summary>
     public bool IsLoginTicketOfPlayer(string player, string ticket)
     {
-        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < LastActivityUpdateInterval) return ticketHolder.Player == player;
+        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < LoginSessionUpdateInterval) return ticketHolder.Player == player;
         return Storage.Transaction(session =>
         {
             try
@@ -267,12 +267,12 @@ public sealed partial class GameServer
         var now = Clock.UtcNow;
         var idle = now - DateCalculator.FromMilliseconds(storedSession.Used);
         if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        if (idle.Duration() > LastActivityUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DateCalculator.ToMilliseconds(now));
+        if (idle.Duration() > LoginSessionUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DateCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, storedSession.Player);
         return storedSession.Player;
     }
 
     /// <summary>How many players have sent a request in the last few minutes.</summary>
     public static int CountOnlinePlayers(IDatabaseSession session, DateTime now) =>
-        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), DateCalculator.ToMilliseconds(now - 2 * LastActivityUpdateInterval))[0];
+        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), DateCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
 }

@@ -20,7 +20,7 @@ public sealed record BackendOptions(string CareerFolder)
     /// The folder with the configuration files that the operator has published (<c>titledata/KEY.json</c>).
     /// They replace the game's own files. The default is <c>published</c> in the content folder.
     /// </summary>
-    public string? OperatorConfigFolder { get; init; }
+    public string? ConfigOverridesFolder { get; init; }
     /// <summary>
     /// The folder with the asset bundles, which games download if their own
     /// differ. The default is <c>AssetBundles</c> next to the program.
@@ -39,7 +39,7 @@ public sealed record BackendOptions(string CareerFolder)
 public sealed partial class GameServer : IDisposable
 {
     private const int MaxSessionsPerPlayer = 8;
-    private static readonly TimeSpan LastActivityUpdateInterval = TimeSpan.FromMinutes(5);
+    private static readonly TimeSpan LoginSessionUpdateInterval = TimeSpan.FromMinutes(5);
 
     private readonly BackendOptions _options;
     private readonly Dice _random;
@@ -47,10 +47,10 @@ public sealed partial class GameServer : IDisposable
     /// <summary>All server functions by name. Loaded at the start, so that the start fails if a function has no class that implements it.</summary>
     private readonly IReadOnlyDictionary<string, ServerFunctionTable.ServerFunction> _functions = ServerFunctionTable.All;
 
-    private readonly ITimer _cleanupTimer;
+    private readonly ITimer _databaseCleanupTimer;
 
     public IStorage Storage { get; }
-    public CareerContent Content { get; }
+    public GameContent Content { get; }
     public TitleData TitleData { get; }
     public ServerLeaderboards Leaderboards { get; }
     public Shop Shop { get; }
@@ -81,7 +81,7 @@ public sealed partial class GameServer : IDisposable
             if (options.OpenStorage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
-                TitleData.StoreContentSchedules(session, options.Clock.UtcNow);
+                TitleData.StoreSeasonPassesAndVoteOptions(session, options.Clock.UtcNow);
                 return true;
             });
         }
@@ -90,12 +90,12 @@ public sealed partial class GameServer : IDisposable
             Storage.Dispose();
             throw;
         }
-        _cleanupTimer = options.Clock.CreateTimer(_ => TryCleanUpDatabase(), null, CleanupInterval, CleanupInterval / 6);
+        _databaseCleanupTimer = options.Clock.CreateTimer(_ => TryDeleteExpiredAccountsAndReplies(), null, DatabaseCleanupInterval, DatabaseCleanupInterval / 6);
     }
 
     public void Dispose()
     {
-        _cleanupTimer.Dispose();
+        _databaseCleanupTimer.Dispose();
         Storage.Dispose();
     }
 
@@ -114,7 +114,7 @@ public sealed partial class GameServer : IDisposable
         {
             if (request is LoginRequest loginRequest)
             {
-                CleanUpDatabase();
+                DeleteExpiredAccountsAndReplies();
                 var reply = Storage.Transaction(session => Login(session, loginRequest, canOpenLastPlayedCareer));
                 ticket = reply.SessionTicket;
                 return (reply, null);
@@ -170,7 +170,7 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new DataByKeyReply { Data = Matches.AddMatchServerToConfig(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
+                GetTitleDataRequest title => new ConfigOrPlayerDataReply { Data = Matches.AddMatchServerToConfig(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
                 GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player, call => new GameNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
@@ -189,19 +189,19 @@ public sealed partial class GameServer : IDisposable
         });
 
     /// <summary>Loads a player's record, runs work on it and saves the changes.</summary>
-    private T RunOnPlayerRecord<T>(IDatabaseSession session, string player, Func<ServerCall, T> work)
+    private T RunOnPlayerRecord<T>(IDatabaseSession session, string player, Func<ServerFunctionCall, T> work)
     {
         session.LockPlayerRecord(player);
-        var call = new ServerCall(this, LoadFullPlayerRecord(session, player));
+        var call = new ServerFunctionCall(this, LoadFullPlayerRecord(session, player));
         var result = work(call);
         call.Player.Save();
         return result;
     }
 
     /// <summary>Changes a player's record without a request from his game: for matches, tools and tests.</summary>
-    public T RunAs<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => RunOnPlayerRecord(session, player, change));
+    public T RunAs<T>(string player, Func<ServerFunctionCall, T> change) => Storage.Transaction(session => RunOnPlayerRecord(session, player, change));
 
-    public void RunAs(string player, Action<ServerCall> change) => RunAs(player, call =>
+    public void RunAs(string player, Action<ServerFunctionCall> change) => RunAs(player, call =>
     {
         change(call);
         return true;
@@ -218,14 +218,14 @@ public sealed partial class GameServer : IDisposable
             case GetStatisticsRequest statistics:
                 return new StatisticsReply
                 {
-                    Statistics = [.. player.Statistics.GetCurrentStatistics().Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)],
+                    Statistics = [.. player.Statistics.GetCurrentPeriodStatistics().Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)],
                 };
             case GetInventoryRequest:
                 return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.GetBalances() };
             case GetPlayerTagsRequest:
-                return new TagOrSegmentNamesReply { Names = [.. player.Tags] };
+                return new PlayerTagsOrSegmentsReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
-                return new TagOrSegmentNamesReply();    // always empty, because nobody pays with real money
+                return new PlayerTagsOrSegmentsReply();    // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
                 return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
@@ -258,7 +258,7 @@ public sealed partial class GameServer : IDisposable
 
     private const int MaxImageUrlLength = 500, MaxCallIdLength = 64;
 
-    private static DataByKeyReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
+    private static ConfigOrPlayerDataReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
     {
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
@@ -274,13 +274,13 @@ public sealed partial class GameServer : IDisposable
         PlayerId = player.Id, DisplayName = own ? player.Name : player.NameForOthers, AvatarUrl = player.AvatarUrl,
         Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
         Created = player.CreationTime,
-        LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHashKey),
+        LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryHashStorageKey),
     };
 
     private static string RenamePlayer(PlayerRecord player, string name)
     {
-        name = NameRules.CheckName(name);
-        if (!NameRules.IsNameAvailable(player.Session, name, player.Id))
+        name = PlayerChosenNameRules.ValidateAndNormalizeName(name);
+        if (!PlayerChosenNameRules.IsNameAvailable(player.Session, name, player.Id))
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
@@ -324,7 +324,7 @@ public sealed partial class GameServer : IDisposable
     private string Run(IDatabaseSession session, ServerFunctionTable.ServerFunction function, ExecuteFunctionRequest request, string player) =>
         Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text);
 
-    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
+    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerFunctionCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
     private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
@@ -339,7 +339,7 @@ public sealed partial class GameServer : IDisposable
     /// Deletes a player's oldest stored replies if they take too much space, so that nobody can fill the disk
     /// with fast calls. Runs only after some of the calls, because it has to read all replies of the player.
     /// </summary>
-    private static void DeleteOldReplies(ServerCall call) => call.Session.Execute("""
+    private static void TrimReplyCache(ServerFunctionCall call) => call.Session.Execute("""
         DELETE FROM replies WHERE player = $1 AND call IN (SELECT call FROM
             (SELECT call, sum(length(reply) + $3) OVER (ORDER BY at DESC, call) AS size FROM replies WHERE player = $1) AS kept WHERE size > $2)
         """, call.Player.Id, MaxTotalReplyCharacters, OverheadCharactersPerReply);
@@ -348,22 +348,22 @@ public sealed partial class GameServer : IDisposable
     /// Carries out a call whose changes must not be made twice. If its reply was lost,
     /// the game sends the call again before any other, and gets the stored reply.
     /// </summary>
-    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> readReply)
+    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerFunctionCall, object> work, Func<string, TReply> readReply)
     {
         if (callId is { Length: > MaxCallIdLength }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.LockPlayerRecord(player);
-        var previousChangeCount = session.ChangeCount;
+        var previousChangeCount = session.WritesInTransaction;
         var getStoredReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
-        var call = new ServerCall(this, LoadFullPlayerRecord(session, player));
+        var call = new ServerFunctionCall(this, LoadFullPlayerRecord(session, player));
         if (getStoredReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
 
         // The reply is serialised before the record is saved, because saving may replace objects that it refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
         // Store the reply only if the call has changed something. Otherwise the call can simply be carried out again.
-        if (callId != null && session.ChangeCount > previousChangeCount)
+        if (callId != null && session.WritesInTransaction > previousChangeCount)
         {
-            if (call.Random.Next(40) == 0) DeleteOldReplies(call);
+            if (call.Random.Next(40) == 0) TrimReplyCache(call);
             session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);
         }
         return readReply(text);

@@ -36,25 +36,25 @@ public static class GoverningBody
         {
             BanEndTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)),
             BanVoteOpenTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week).AddDays(1)),
-            StatVersion = week, WeekIndex = week % GetBallots(server, week).Length,
+            StatVersion = week, WeekIndex = week % GetVoteOptionSets(server, week).Length,
         };
         // This week's ban is the result of last week's vote.
         var votes = GetComputerVotes(week - 1);
         votes.A += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteToBanStrategyA, week - 1);
         votes.B += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteToBanStrategyB, week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
-        ban.BannedPublicStratId = GetBallot(server, week - 1).StratIds[winner];
+        ban.BannedPublicStratId = GetVoteOptions(server, week - 1).StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
         ban.BannedPublicStratPerc = (int)Math.Round(100.0 * Math.Max(votes.A, votes.B) / (votes.A + votes.B));
         return ban;
     }
 
-    private static GMAVoteOptionData[] GetBallots(GameServer server, int week) => server.TitleData.GetContentScheduleForPeriod<GMAVoteOptionData>(TitleData.BallotsKey, week);
+    private static GMAVoteOptionData[] GetVoteOptionSets(GameServer server, int week) => server.TitleData.GetSeasonPassesOrVoteOptions<GMAVoteOptionData>(TitleData.StrategyVoteOptionsKey, week);
 
     /// <summary>The two strategies between which the players vote in a week.</summary>
-    public static GMAVoteOptionData GetBallot(GameServer server, int week)
+    public static GMAVoteOptionData GetVoteOptions(GameServer server, int week)
     {
-        var ballots = GetBallots(server, week);
+        var ballots = GetVoteOptionSets(server, week);
         return ballots[week % ballots.Length];
     }
 
@@ -68,7 +68,7 @@ public static class GoverningBody
     private static T7BanEvent EndGame(GameServer server, IDatabaseSession session, int week, string? player = null)
     {
         // Computer teams don't ban strategies that the public vote may ban anyway.
-        var votableStrategyIds = GetBallot(server, week - 1).StratIds;
+        var votableStrategyIds = GetVoteOptions(server, week - 1).StratIds;
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var strategiesBannedByPlayers = GetStrategiesBannedByPlayers(session, week);
@@ -94,20 +94,20 @@ public static class GoverningBody
         {
             PlayerId = row.GetString(0),
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetStrategyBannedUntil(DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)))
-        }, PlayerStatistics.StrategiesBannedByPlayer, week).FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
+        }, PlayerStatistics.StrategyBansByPlayerKey, week).FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
 
     /// <summary>
     /// Records in the player's statistics whether he has banned a strategy for this week or the next.
     /// <see cref="GetStrategiesBannedByPlayers"/> needs these entries, which careers from older versions lack.
     /// </summary>
-    public static void RecordStrategiesBannedByPlayer(ServerCall call)
+    public static void RecordStrategiesBannedByPlayer(ServerFunctionCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData").GetStrategyBannedUntil(DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);
+            if (call.Player.Get<GMAPlayerData>("GMAData").GetStrategyBannedUntil(DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategyBansByPlayerKey, 1, week);
     }
 
     /// <summary>The strategies that teams in this series may not use this week.</summary>
-    public static HashSet<string> GetBannedStrategies(ServerCall call, int series)
+    public static HashSet<string> GetBannedStrategies(ServerFunctionCall call, int series)
     {
         var bannedStrategies = new HashSet<string>();
         if (series >= 1) bannedStrategies.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);

@@ -21,7 +21,7 @@ public sealed class LeaderboardPlayerCounter
         public readonly SortedList<int, int> Ahead = [];
     }
 
-    private readonly ConcurrentDictionary<(string Board, int Version), CachedCounts> _cachedPlayersAheadByBoard = [];
+    private readonly ConcurrentDictionary<(string Board, int Version), CachedCounts> _cachedCountsByBoard = [];
 
     public int All(IDatabaseSession session, string board, int version) => Ahead(session, board, version, 0);
 
@@ -44,7 +44,7 @@ public sealed class LeaderboardPlayerCounter
     /// </returns>
     private (int Value, int Ahead) FindNearestCachedScore(string board, int version, int value)
     {
-        if (!_cachedPlayersAheadByBoard.TryGetValue((board, version), out var playersAheadByScore) || Environment.TickCount64 - playersAheadByScore.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
+        if (!_cachedCountsByBoard.TryGetValue((board, version), out var playersAheadByScore) || Environment.TickCount64 - playersAheadByScore.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
         lock (playersAheadByScore)
         {
             var (low, high) = (0, playersAheadByScore.Ahead.Count);
@@ -58,8 +58,8 @@ public sealed class LeaderboardPlayerCounter
     private void AddPlayersAheadToCache(string board, int version, int value, int ahead)
     {
         var now = Environment.TickCount64;
-        if (_cachedPlayersAheadByBoard.Count > MaxCachedBoards) _cachedPlayersAheadByBoard.Clear();
-        var playersAheadByScore = _cachedPlayersAheadByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
+        if (_cachedCountsByBoard.Count > MaxCachedBoards) _cachedCountsByBoard.Clear();
+        var playersAheadByScore = _cachedCountsByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
         lock (playersAheadByScore) playersAheadByScore.Ahead[value] = ahead;
     }
 }

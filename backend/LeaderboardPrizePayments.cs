@@ -12,7 +12,7 @@ public static class LeaderboardPrizePayments
     /// this number, so the first call counts all earlier ones as paid, too. Those that
     /// haven't ended don't count, because the number is too high if the clock was once ahead.
     /// </param>
-    public static List<int> GetPaidPeriods(ServerCall call, string board, int latestAlreadyPaidPeriod)
+    public static List<int> GetPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {
         var key = $"$paid{board}";
         if (!call.Player.Has(key)) call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
@@ -20,6 +20,6 @@ public static class LeaderboardPrizePayments
     }
 
     /// <summary>The oldest week or tournament that has ended and not paid the player yet, however long he was away; -1 if there is none.</summary>
-    public static int Next(ServerCall call, string board, List<int> paid) =>
+    public static int Next(ServerFunctionCall call, string board, List<int> paid) =>
         call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version)).DefaultIfEmpty(-1).First();
 }

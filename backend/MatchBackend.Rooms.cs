@@ -17,7 +17,7 @@ public sealed partial class MatchBackend
     private const int MaxFriends = 200;
 
     /// <summary>Chooses the letters with which all room codes of a match server end. No two servers have the same letters.</summary>
-    private string ChooseRoomCodeLetters(string key, List<(string Key, KnownServer Server)> servers)
+    private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, KnownServer Server)> servers)
     {
         if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
         var random = server.CreateRandom();
@@ -71,7 +71,7 @@ public sealed partial class MatchBackend
     /// Removes the player from a room that was opened before an update. Its server is
     /// gone, and the updated game doesn't look for it, so nothing else would remove him.
     /// </summary>
-    public void RemoveFromOldRoom(ServerCall call)
+    public void RemoveFromOldRoom(ServerFunctionCall call)
     {
         if (call.Player.Has(CurrentRoomKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomKey).gameVersion != server.GameVersion) call.Player.Remove(CurrentRoomKey);
     }
@@ -81,14 +81,14 @@ public sealed partial class MatchBackend
 
     // ---- Races ----
 
-    private static (PaidFee Fee, RaceTicket Ticket) EnterFriendsRace(ServerCall call, MatchSetup plan)
+    private static (PaidFee Fee, RaceEntryTicket Ticket) EnterFriendsRace(ServerFunctionCall call, MatchSetup plan)
     {
         call.Player.Set("ChampionshipRaceData", new LastEnteredRace { Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends });
         return (new() { Mode = GameModes.PlayWithFriends },
             new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series, Seed = plan.Seed, Started = call.NowMs });
     }
 
-    private List<int> GetRainWeatherCurves(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
+    private List<int> GetRainyWeatherIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
     /// <summary>
@@ -102,7 +102,7 @@ public sealed partial class MatchBackend
     }
 
     /// <summary>Makes players who race from the same room friends of each other.</summary>
-    private static void RecordAsFriends(ServerCall[] players)
+    private static void RecordAsFriends(ServerFunctionCall[] players)
     {
         foreach (var player in players)
         {

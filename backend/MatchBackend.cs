@@ -5,11 +5,11 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The match that a player is in, with the fee that he has paid for it.</summary>
-public sealed class MatchParticipation
+public sealed class JoinedMatch
 {
     public string Id = "", Server = "";
     public PaidFee Fee = new();
-    public RaceTicket Ticket = new();
+    public RaceEntryTicket Ticket = new();
 
     /// <summary>Whether the match server runs inside the player's own game, so that the match ends when he closes it.</summary>
     public bool IsAtHome;
@@ -80,8 +80,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 knownServer.At = DateCalculator.ToMilliseconds(now);
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
-        var roomCodeLetters = ChooseRoomCodeLetters(own, servers);
-        session.SetSharedValue(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = DateCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
+        var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
+        session.SetDatabaseMetadata(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = DateCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
         return roomCodeLetters;
     }
 
@@ -146,7 +146,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         data = AddLobbyServersToConfig(session, data);
         if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
-        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
+        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<JoinedMatch>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
@@ -163,9 +163,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private MatchServerReport? ChooseServer(IDatabaseSession session, string player, MatchServerReport[] servers)
     {
         var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
-        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.FeeKey))
+        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.EntryFeeStorageKey))
             return servers.MinBy(knownServer => (double)knownServer.Players / knownServer.Capacity);
-        var race = $"{own.Get<PaidFee>(RaceEntryFunctions.FeeKey).Mode} {own.CareerProgress.Series}";
+        var race = $"{own.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey).Mode} {own.CareerProgress.Series}";
         return open.MinBy(knownServer => Dice.Hash($"{race} {knownServer.Instance}"));
     }
 
@@ -175,10 +175,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public MatchCriteria? GetMatchCriteria(string player, GameModes mode) => server.RunAs(player, call => FindMatchCriteria(call, mode));
 
-    private MatchCriteria? FindMatchCriteria(ServerCall call, GameModes mode)
+    private MatchCriteria? FindMatchCriteria(ServerFunctionCall call, GameModes mode)
     {
         if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode)) return null;
-        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
+        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
@@ -193,7 +193,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Reads at most one online player more than the list contains. That
     /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
-    public bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
+    public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
         "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), DateCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
@@ -204,7 +204,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var now = server.Clock.UtcNow;
         // Players are always locked in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.LockPlayerRecord(player);
-        ServerCall[] participants = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
+        ServerFunctionCall[] participants = [.. players.Select(id => new ServerFunctionCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // Leave out players whose paid fee isn't for this race any more, for example because
         // it has just been refunded. The race of a tournament is different each day. If a new
         // day has just begun, all players are left out, and the match doesn't take place.
@@ -214,16 +214,16 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var participant in participants)
         {
-            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(participant, matchPlan) : (participant.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), participant.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(participant, matchPlan) : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
             if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DateCalculator.ToMilliseconds(now);
             if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(participant.Player));
             if (ticket.Lent == null) ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
             ticket.Objective = Array.Find(matchPlan.Teams, team => team.playerPlayfabID == participant.Player.Id)!.sponsorObjective;
-            participant.Player.Set(CurrentMatchStorageKey, new MatchParticipation { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
+            participant.Player.Set(CurrentMatchStorageKey, new JoinedMatch { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
             participant.Player.Set(OpponentTeamsKey, teams);
             StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
-            if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.FeeKey);
-            participant.Player.Remove(RaceEntryFunctions.TicketKey);
+            if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
+            participant.Player.Remove(RaceEntryFunctions.RaceTicketStorageKey);
             participant.Player.Save();
         }
         if (criteria.Lobby != null) RecordAsFriends(participants);
@@ -231,7 +231,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     });
 
     /// <param name="opponentTeams">The teams as every player sees them.</param>
-    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> opponentTeams)
+    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerFunctionCall[] players, out List<OpponentData> opponentTeams)
     {
         var content = server.Content;
         var seed = server.CreateRandom().NextUInt64() | 1;
@@ -253,7 +253,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         random.Shuffle(ids);
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.LentLiveryKey) == team.liveryID)));
+        var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.WeeklyEvents.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.LiveryLentByEventKey) == team.liveryID)));
         var opponentTeamList = opponentTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
@@ -278,15 +278,15 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // A sponsor's target takes into account whether the championship has a reversed grid. Races outside a championship
         // have a normal grid, so use the target of the series' first championship, which has a normal grid, too.
         var championshipForSponsorTarget = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
-        plan.Teams = CreatePlayerData(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
+        plan.Teams = AssignRivalsAndSponsorTargets(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
         return plan;
     }
 
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
-    private static RSPPlayerData[] CreatePlayerData(string[] ids, MatchSetup plan, int offset)
+    private static RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup plan, int offset)
     {
         var (criteria, teams) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
-        var rivalIndices = PairRivals(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
+        var rivalIndices = ChooseTeamRivals(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
@@ -298,7 +298,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
     /// <param name="isUnwantedRival">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
-    private static int[] PairRivals(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
+    private static int[] ChooseTeamRivals(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
     {
         int[] order = [.. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())];
         var rivalIndices = new int[qualifyingPowerByTeamAndCar.Length];
@@ -309,7 +309,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <param name="requestedWeather">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
     private int ChooseWeather(CircuitEntry circuit, Dice random, int? requestedWeather = null)
     {
-        if (requestedWeather == 0) return random.Pick(GetRainWeatherCurves(circuit));
+        if (requestedWeather == 0) return random.Pick(GetRainyWeatherIndices(circuit));
         if (requestedWeather == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
         return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
@@ -334,7 +334,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Settles the match for each player who is still in it. A player whose record can't be read is skipped,
     /// so that the others don't have to wait. His turn comes when the match server tries again.
     /// </summary>
-    private void SettleForEachPlayer(MatchSetup match, Action<ServerCall, MatchParticipation> settle)
+    private void SettleForEachPlayer(MatchSetup match, Action<ServerFunctionCall, JoinedMatch> settle)
     {
         UnreadableRecordException? unreadableRecord = null;
         foreach (var team in match.Teams.Where(team => !team.isBot))
@@ -342,7 +342,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 server.RunAs(team.playerPlayfabID, call =>
                 {
-                    if (!call.Player.Has(CurrentMatchStorageKey) || call.Player.Get<MatchParticipation>(CurrentMatchStorageKey) is not { } own || own.Id != match.Id) return;
+                    if (!call.Player.Has(CurrentMatchStorageKey) || call.Player.Get<JoinedMatch>(CurrentMatchStorageKey) is not { } own || own.Id != match.Id) return;
                     settle(call, own);
                     End(call);
                 });
@@ -360,7 +360,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (unreadableRecord != null && server.Repair(unreadableRecord) == null) throw unreadableRecord;
     }
 
-    private static void End(ServerCall call)
+    private static void End(ServerFunctionCall call)
     {
         call.Player.Remove(CurrentMatchStorageKey);
         call.Player.Remove(OpponentTeamsKey);
@@ -382,13 +382,13 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>
     /// Stores the player's entry fee as paid for a race that is still to come. His game then offers to pay it back.
     /// </summary>
-    private static void RefundFee(ServerCall call, MatchParticipation own)
+    private static void RefundFee(ServerFunctionCall call, JoinedMatch own)
     {
-        if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
+        if (!call.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)) call.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, own.Fee);
     }
 
     public bool IsPlayerInMatch(MatchSetup match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
-    private static bool IsCallerInMatch(MatchSetup match, ServerCall call) => call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
+    private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) => call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<JoinedMatch>(CurrentMatchStorageKey).Id == match.Id;
 
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
@@ -397,10 +397,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>
-    public static MatchParticipation? LeaveMatch(ServerCall call)
+    public static JoinedMatch? LeaveMatch(ServerFunctionCall call)
     {
         if (!call.Player.Has(CurrentMatchStorageKey)) return null;
-        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
+        var own = call.Player.Get<JoinedMatch>(CurrentMatchStorageKey);
         if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
         if (own.Ticket.Mode == GameModes.Event) WeeklyEventFunctions.RecordForfeitedRace(call, own.Ticket);
         End(call);
@@ -408,7 +408,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>Makes the player's game return to his match when it starts.</summary>
-    private static void StoreMatchToRejoin(ServerCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new RunningMatchData
+    private static void StoreMatchToRejoin(ServerFunctionCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new RunningMatchData
     {
         // The game only returns to a race if this is a valid IP address. If the server's address is a name, store
         // 0.0.0.0, which stands for any server. The game finds the real address in the remote configuration.
@@ -417,14 +417,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <summary>Takes the player out of a match whose server has stopped, because that match will never end.</summary>
     /// <returns>Whether the player is in no match any more.</returns>
-    public bool RemoveFromStoppedMatch(ServerCall call)
+    public bool RemoveFromStoppedMatch(ServerFunctionCall call)
     {
         if (!call.Player.Has(CurrentMatchStorageKey))
         {
             call.Player.Remove(PlayerInRaceKey);
             return true;
         }
-        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
+        var own = call.Player.Get<JoinedMatch>(CurrentMatchStorageKey);
         if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
         {
             if (HasSameVersion(server)) StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);

@@ -13,7 +13,7 @@ public static class NewAccount
     private const int FirstContractRaceCount = 14;
 
     /// <param name="isNewcomer">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
-    public static void Fill(ServerCall call, bool isNewcomer = false)
+    public static void Fill(ServerFunctionCall call, bool isNewcomer = false)
     {
         var player = call.Player;
         player[CurrencyType.Money] = 300;
@@ -40,7 +40,7 @@ public static class NewAccount
         player.Set("Tooltips", Array.Empty<int>());
         // Generate a team name if the player skips the tutorial, in which he would choose one. Also generate one if
         // he starts a new career with the tutorial: it replaces the name of his old career until he chooses another.
-        if (isNewcomer == player.Name.Length > 0 && NameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+        if (isNewcomer == player.Name.Length > 0 && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
         player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentGiftId });
         player.Set("$league", new League());
@@ -48,7 +48,7 @@ public static class NewAccount
     }
 
     /// <summary>Lets a new team start in a later series. Races against other players are open from the second series on.</summary>
-    public static void StartInSeries(ServerCall call, int series = 1)
+    public static void StartInSeries(ServerFunctionCall call, int series = 1)
     {
         call.Player.Set("TutorialsFinished", true);
         call.Player[CurrencyType.Money] = 1500;
@@ -61,12 +61,12 @@ public static class NewAccount
     }
 
     /// <summary>The state of a new driver card.</summary>
-    public static Dictionary<string, string> CreateDriverCardData(CareerContent content, string id, bool contract = false)
+    public static Dictionary<string, string> CreateDriverCardData(GameContent content, string id, bool contract = false)
     {
         var data = content.Driver(id)!;
         var card = new DriverCardState
         {
-            Version = data.Version, Patience = content.BalancingValues.GetContractRow(data.GetOverallStat())!.BasePatience,
+            Version = data.Version, Patience = content.BalancingValues.GetContractTermsForOverallRating(data.GetOverallStat())!.BasePatience,
             ContractRaceCount = 0,
         };
         if (contract)
@@ -79,7 +79,7 @@ public static class NewAccount
         return card.ToItemCustomData();
     }
 
-    public static PlayerChampionshipData CreateFirstChampionship(ServerCall call)
+    public static PlayerChampionshipData CreateFirstChampionship(ServerFunctionCall call)
     {
         var first = call.Content.Championship(call.Content.Series(0)!.Championships[0])!;
         return new()
@@ -95,7 +95,7 @@ public static class NewAccount
         return materials;
     }
 
-    private static HeadquartersData CreateStartingHeadquarters(ServerCall call) => new()
+    private static HeadquartersData CreateStartingHeadquarters(ServerFunctionCall call) => new()
     {
         Engineer = new() { ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8 },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],

@@ -11,26 +11,26 @@ public sealed class NewsGenerator
 {
     private const int TopSeriesIndex = 6;
 
-    private readonly ServerCall _call;
+    private readonly ServerFunctionCall _call;
     private readonly int _seriesIndex;
     private readonly List<TitleNewsItem> _items = [];
 
-    private NewsGenerator(ServerCall call)
+    private NewsGenerator(ServerFunctionCall call)
     {
         _call = call;
         _seriesIndex = call.CareerProgress.Series;
         AddGoverningBodyNews();
         AddLeaderboardNews();
         if (_seriesIndex >= call.Number("TournamentUnlockTier")) AddTournamentNews();
-        AddEventNews();
-        AddEventResultNews();
+        AddWeeklyEventNews();
+        AddWeeklyEventResultNews();
         AddSeasonPassNews();
         AddVersionNews();
         _items.AddRange(call.Server.TitleData.FindOperatorConfig<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
     /// <summary>The news for a player, the newest first.</summary>
-    public static List<TitleNewsItem> At(ServerCall call, int count) =>
+    public static List<TitleNewsItem> At(ServerFunctionCall call, int count) =>
         [.. new NewsGenerator(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
 
     /// <summary>
@@ -57,12 +57,12 @@ public sealed class NewsGenerator
         var (week, schedule) = (DateCalculator.GetWeekStart(_call.Week), GoverningBody.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
         AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutBan: true);
-        var options = GoverningBody.GetBallot(_call.Server, _call.Week).StratIds;
+        var options = GoverningBody.GetVoteOptions(_call.Server, _call.Week).StratIds;
         if (_call.Player.Statistics[PlayerStatistics.VoteToBanStrategyA] + _call.Player.Statistics[PlayerStatistics.VoteToBanStrategyB] == 0)
             AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_seriesIndex < TopSeriesIndex) return;
         var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(bannedStrategy => $"strategy:{bannedStrategy.BannedStratId}").Distinct().ToArray();
-        if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTier, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
+        if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTierPlayers, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
         AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
@@ -86,10 +86,10 @@ public sealed class NewsGenerator
         AddNews(NewsTopic.TournamentEnds, first.AddDays(TournamentSchedule.RaceDayCount - 1), 1, circuits[^1], [circuits[^1]]);
     }
 
-    private void AddEventNews()
+    private void AddWeeklyEventNews()
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
-        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
+        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
         // The item says how many days of the event are left now, so its number changes every day.
         var startTime = DateCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
@@ -99,12 +99,12 @@ public sealed class NewsGenerator
     /// Adds how the player's last event ended. Events that pay prizes for places on
     /// their leaderboard are left out, because the game announces those prizes separately.
     /// </summary>
-    private void AddEventResultNews()
+    private void AddWeeklyEventResultNews()
     {
-        var playerEventHistory = _call.Player.Get<PlayerEventData>(WeeklyEventFunctions.PlayerEventDataKey);
+        var playerEventHistory = _call.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey);
         if (WeeklyEventFunctions.FindChampionship(_call.Content, playerEventHistory.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
-            || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == playerEventHistory.lastPlayedEventID) is not { } eventData
-            || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
+            || Array.Find(_call.Content.WeeklyEvents.EventsData, eventData => eventData.id == playerEventHistory.lastPlayedEventID) is not { } eventData
+            || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // The item appears two hours after the event's end, when the weekly leaderboards have been
         // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
         var newsTime = DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(playerEventHistory.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
@@ -134,7 +134,7 @@ public sealed class NewsGenerator
         var seasonPass = _call.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_call.Now)).data;
         var (startTime, endTime) = (DateCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DateCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutKey) is var seasonPassPayout)
+        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is var seasonPassPayout)
             AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);
     }

@@ -12,12 +12,12 @@ public static class PlayerRewards
         (CosmeticType.banner, "CosmeticBanners"), (CosmeticType.motto, "CosmeticMottos"),
     ];
 
-    public static List<string> Cosmetics(this ServerCall call, CosmeticType type) =>
+    public static List<string> Cosmetics(this ServerFunctionCall call, CosmeticType type) =>
         call.Player.Get<List<string>>(Array.Find(CosmeticStorageKeys, entry => entry.Type == type).Key
             ?? throw new RefusedException("This kind of item can't be collected."));
 
     /// <returns>Whether the player didn't have the item before.</returns>
-    public static bool GiveCosmetic(this ServerCall call, CosmeticType type, string id)
+    public static bool GiveCosmetic(this ServerFunctionCall call, CosmeticType type, string id)
     {
         if (type == CosmeticType.livery) return call.GiveLivery(int.Parse(id));
         var owned = call.Cosmetics(type);
@@ -26,14 +26,14 @@ public static class PlayerRewards
         return true;
     }
 
-    public static bool GiveLivery(this ServerCall call, int id)
+    public static bool GiveLivery(this ServerFunctionCall call, int id)
     {
         if (call.Garage.IsLiveryOwned(id)) return false;
         call.Garage.liveries.Add(id);
         return true;
     }
 
-    public static bool GiveVehicle(this ServerCall call, int id)
+    public static bool GiveVehicle(this ServerFunctionCall call, int id)
     {
         if (call.Garage.IsVehicleOwned(id)) return false;
         call.Garage.vehicles.Add(id);
@@ -42,7 +42,7 @@ public static class PlayerRewards
     }
 
     /// <summary>Gives the player a card at its initial level; null if he has it already.</summary>
-    public static ItemInstance? GiveInventoryItem(this ServerCall call, string id)
+    public static ItemInstance? GiveInventoryItem(this ServerFunctionCall call, string id)
     {
         if (call.Player.HasItem(id)) return null;
         var state = ItemTypeAndRarityCodes.GetInventoryItemType(id) switch
@@ -55,10 +55,10 @@ public static class PlayerRewards
     }
 
     /// <summary>Gives the player every card that he has unlocked but doesn't own yet, for example after a promotion.</summary>
-    public static List<ItemInstance> GiveUnlockedCards(this ServerCall call)
+    public static List<ItemInstance> GiveUnlockedCards(this ServerFunctionCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
-        return [.. cards.Where(card => call.CareerProgress.IsUnlocked(call.Content, card))
+        return [.. cards.Where(card => call.CareerProgress.IsItemUnlocked(call.Content, card))
             .Select(card => call.GiveInventoryItem(card.ID)).OfType<ItemInstance>()];
     }
 
@@ -66,7 +66,7 @@ public static class PlayerRewards
     /// Gives the player a reward and returns what was added. Returns null if he already
     /// had it, because the game adds everything that is returned to its own data.
     /// </summary>
-    public static GlobalPlayerResult? GiveReward(this ServerCall call, GlobalPlayerReward reward)
+    public static GlobalPlayerResult? GiveReward(this ServerFunctionCall call, GlobalPlayerReward reward)
     {
         var (type, value) = (reward.rewardType, reward.rewardValue);
         switch (type)
@@ -96,14 +96,14 @@ public static class PlayerRewards
     }
 
     /// <summary>How much the player has of a currency or a material; 0 for rewards that have no amount.</summary>
-    public static int GetOwnedAmount(this ServerCall call, RewardType type) => type switch
+    public static int GetOwnedAmount(this ServerFunctionCall call, RewardType type) => type switch
     {
         < RewardType.Material_Common1 => call.Player[(CurrencyType)type],
         >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[type - RewardType.Material_Common1],
         _ => 0,
     };
 
-    public static List<GlobalPlayerResult> GiveReward(this ServerCall call, IEnumerable<GlobalPlayerReward> rewards) =>
+    public static List<GlobalPlayerResult> GiveReward(this ServerFunctionCall call, IEnumerable<GlobalPlayerReward> rewards) =>
         [.. rewards.Select(call.GiveReward).OfType<GlobalPlayerResult>()];
 
     // ---- prizes ----
@@ -111,16 +111,16 @@ public static class PlayerRewards
     private const int TokensInsteadOfCosmetic = 5, TokensInsteadOfLivery = 15;
 
     /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
-    public static GlobalPlayerResult GiveRewardOrTokens(this ServerCall call, GlobalPlayerReward prize) =>
+    public static GlobalPlayerResult GivePrize(this ServerFunctionCall call, GlobalPlayerReward prize) =>
         call.GiveReward(prize) is { } givenReward && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0) ? givenReward : call.GiveReward(new GlobalPlayerReward
         {
             rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
         })!;
 
-    public static List<GlobalPlayerResult> GiveRewardOrTokens(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GiveRewardOrTokens)];
+    public static List<GlobalPlayerResult> GivePrize(this ServerFunctionCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GivePrize)];
 
     /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
-    public static int GiveCosmeticOrTokens(this ServerCall call, CosmeticType type, string id)
+    public static int GiveCosmeticOrTokens(this ServerFunctionCall call, CosmeticType type, string id)
     {
         var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
         call.Player.Earn(CurrencyType.Tokens, tokens);
@@ -131,7 +131,7 @@ public static class PlayerRewards
     /// Gives the player the prizes for his place on a leaderboard,
     /// and records in <paramref name="replyToFill"/> what he really received.
     /// </summary>
-    public static void GiveRewardOrTokens(this ServerCall call, EndSeasonCosmeticRewards replyToFill, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
+    public static void GivePrize(this ServerFunctionCall call, EndSeasonCosmeticRewards replyToFill, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
     {
         call.Player.Earn(CurrencyType.Money, money);
         call.Player.Earn(CurrencyType.Tokens, tokens);
@@ -148,7 +148,7 @@ public static class PlayerRewards
 
     /// <summary>Charges the player materials. He pays for missing ones in tokens.</summary>
     /// <returns>Whether tokens were paid.</returns>
-    public static bool PayMaterials(this ServerCall call, int[] price)
+    public static bool PayMaterials(this ServerFunctionCall call, int[] price)
     {
         var owned = call.Materials.DevItems;
         var tokens = PartsRules.GetMissingMaterialsPrice(call.Content, price, owned);

@@ -12,7 +12,7 @@ public static class ProfilePictureStore
     public const string ProfileShownToOthersKey = "FriendsLinked";
     private static ReadOnlySpan<byte> PngHeader => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
-    public static EmptyReply SetProfileVisibility(ServerCall call, LinkProfileRequest request)
+    public static EmptyReply SetProfileVisibility(ServerFunctionCall call, LinkProfileRequest request)
     {
         var (player, session) = (call.Player, call.Session);
         session.Execute("DELETE FROM pictures WHERE player = $1", player.Id);
@@ -30,7 +30,7 @@ public static class ProfilePictureStore
     /// Deletes the profile picture of a player whose career isn't linked to his desktop account any more, because he no longer
     /// agrees to show it. Unlinking normally deletes the picture, but earlier versions and repairs of damaged data left some behind.
     /// </summary>
-    public static void DeletePictureIfProfileHidden(ServerCall call)
+    public static void DeletePictureIfProfileHidden(ServerFunctionCall call)
     {
         if (!IsProfileShownToOthers(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal)) SetProfileVisibility(call, new(false));
     }

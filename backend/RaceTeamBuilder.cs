@@ -9,7 +9,7 @@ public static class RaceTeamBuilder
     /// <summary>Builds a player's team for a race from his drivers, strategies, engines, parts and headquarters.</summary>
     /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
-    public static RaceTeam BuildPlayerTeam(ServerCall call, PlayerRecord player, TeamSerialized? lentTeam = null, string[]? drivers = null)
+    public static RaceTeam BuildPlayerTeam(ServerFunctionCall call, PlayerRecord player, TeamSerialized? lentTeam = null, string[]? drivers = null)
     {
         var content = call.Content;
         var deck = lentTeam ?? player.CurrentTeam;
@@ -33,7 +33,7 @@ public static class RaceTeamBuilder
     }
 
     /// <param name="hiredDrivers">The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.</param>
-    public static RaceTeam BuildTeam(ServerCall call, string id, params IEnumerable<string> hiredDrivers)
+    public static RaceTeam BuildTeam(ServerFunctionCall call, string id, params IEnumerable<string> hiredDrivers)
     {
         if (id == call.Player.Id) return BuildPlayerTeam(call, call.Player);
         if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber)
@@ -41,7 +41,7 @@ public static class RaceTeamBuilder
         {
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, teamNumber, call.Week,
-                ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team ? TournamentTeams.GetHandicap(team) : GetComputerTeamHandicap(call, championship),
+                ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team ? TournamentTeams.GetStrengthReduction(team) : GetComputerTeamStrengthReduction(call, championship),
                 [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId), .. hiredDrivers]);
         }
         return BuildPlayerTeam(call, call.FindPlayer(id));
@@ -51,7 +51,7 @@ public static class RaceTeamBuilder
     /// <param name="player">Null for a computer team.</param>
     /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="eventData">The event that the race belongs to, if any.</param>
-    public static OpponentData CreateOpponentData(CareerContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lentTeam = null, EventChampionshipData? eventData = null)
+    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lentTeam = null, EventChampionshipData? eventData = null)
     {
         var opponentData = new OpponentData
         {
@@ -71,7 +71,7 @@ public static class RaceTeamBuilder
             return opponentData;
         }
         (opponentData.UserData.AvatarUrl, opponentData.UserData.VIPStatus) = (player.AvatarUrl, player.Membership);
-        opponentData.ProfileInfo.LiveryID = player.GetNumber(lentTeam == null ? "LiveryID" : WeeklyEventFunctions.LentLiveryKey, LiveryPropertiesEntry.DefaultLiveryID);
+        opponentData.ProfileInfo.LiveryID = player.GetNumber(lentTeam == null ? "LiveryID" : WeeklyEventFunctions.LiveryLentByEventKey, LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
         (opponentData.Reported, opponentData.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
         return opponentData;
@@ -98,10 +98,10 @@ public static class RaceTeamBuilder
     /// for a long time. At 0, they are as strong as usual. At 1, the best team is only as good
     /// as an average one usually is. Players aren't told.
     /// </summary>
-    private static double GetComputerTeamHandicap(ServerCall call, int championship)
+    private static double GetComputerTeamStrengthReduction(ServerFunctionCall call, int championship)
     {
         if (championship != call.CareerProgress.Championship || championship is < 0 or > 20) return 0;
-        var races = call.Player.GetNumber(RaceSettlement.ChampionshipRaceCountKey);
+        var races = call.Player.GetNumber(RaceResultProcessor.ChampionshipRaceCountKey);
         return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
     }
 

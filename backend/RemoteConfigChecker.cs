@@ -9,7 +9,7 @@ using RewardType = Career.GlobalPlayerReward.RewardType;
 namespace Backend;
 
 /// <summary>Checks the configuration that operators write by hand, so that a mistake is found at the start, and not by every player.</summary>
-internal sealed class RemoteConfigChecker(ICareerTableReader content)
+internal sealed class RemoteConfigChecker(IBalancingTableReader content)
 {
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {
@@ -91,7 +91,7 @@ internal sealed class RemoteConfigChecker(ICareerTableReader content)
     {
         var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
         var liveryPrizeNames = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
-        var cosmeticPrizeNames = LeagueCosmeticTypes.Values.Where(type => type != RewardType.Livery)
+        var cosmeticPrizeNames = RewardTypesByJsonProperty.Values.Where(type => type != RewardType.Livery)
             .SelectMany(type => content.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
         if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
     }
@@ -99,7 +99,7 @@ internal sealed class RemoteConfigChecker(ICareerTableReader content)
     private static IEnumerable<string> FindPrizes(JsonNode? node) => node switch
     {
         JsonObject prize when prize.ContainsKey("rewardType") => [GetPrizeName(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
-        JsonObject record => record.SelectMany(property => LeagueCosmeticTypes.TryGetValue(property.Key, out var type) ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
+        JsonObject record => record.SelectMany(property => RewardTypesByJsonProperty.TryGetValue(property.Key, out var type) ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
         JsonArray list => list.SelectMany(FindPrizes),
         _ => [],
     };
@@ -108,7 +108,7 @@ internal sealed class RemoteConfigChecker(ICareerTableReader content)
         prize.rewardType < RewardType.Livery ? $"{prize.rewardType}" : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
 
     /// <summary>The types of cosmetics that leagues give as prizes, by the names of their lists in the data.</summary>
-    private static readonly Dictionary<string, RewardType> LeagueCosmeticTypes = new()
+    private static readonly Dictionary<string, RewardType> RewardTypesByJsonProperty = new()
     {
         ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
     };

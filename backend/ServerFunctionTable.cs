@@ -9,9 +9,9 @@ namespace Backend;
 /// </summary>
 public static class ServerFunctionTable
 {
-    public sealed record ServerFunction(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)
+    public sealed record ServerFunction(string Name, Type? Request, Func<ServerFunctionCall, object?[], object?> Run)
     {
-        public object? Execute(ServerCall call, string argumentJson)
+        public object? Execute(ServerFunctionCall call, string argumentJson)
         {
             var request = (RequestBase)RequestReader.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
             call.Race = request.race;

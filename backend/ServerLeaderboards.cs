@@ -15,7 +15,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private const int LowestScheduledEventNumber = 1000;
 
-    private const string EventComputerTeamGroup = "event", HallOfFameComputerTeamGroup = "famous";
+    private const string EventTeamGroup = "event", HallOfFameTeamGroup = "famous";
     private const int LeagueComputerTeamCount = 60, HallOfFameComputerTeamCount = 100, EventComputerTeamCount = 80;
 
     /// <summary>The weekly prize money of the best computer team in each league.</summary>
@@ -25,7 +25,7 @@ public sealed class ServerLeaderboards(GameServer server)
         [LeaderboardTier.Platinum] = 600000,
     };
 
-    private readonly ConcurrentDictionary<(string, int, int), LeaderboardEntry[]> _computerTeamEntries = [];
+    private readonly ConcurrentDictionary<(string, int, int), LeaderboardEntry[]> _computerTeamEntryCache = [];
 
     // ---- reading ----
 
@@ -41,7 +41,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Whether only the player himself can see his value on this leaderboard: his spending,
     /// his vote, and how often his name was reported. The total number of votes is public.
     /// </summary>
-    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
+    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB or PlayerStatistics.ReportsAboutPlayerName or PlayerStatistics.MoneySpent;
 
     public LeaderboardReply Top(IDatabaseSession session, GetLeaderboardRequest request, string player)
     {
@@ -49,7 +49,7 @@ public sealed class ServerLeaderboards(GameServer server)
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
         var (start, count) = (Math.Clamp(request.StartPosition, 0, MaxPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
         return CreateReply(board, version, request.FriendsOnly
-            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetLeaderboardRows(session, board, version, GetComputerTeams(session, board, version, player), start, count));
+            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player), start, count));
     }
 
     public LeaderboardReply GetRowsAroundPlayer(IDatabaseSession session, GetLeaderboardAroundPlayerRequest request, string player)
@@ -67,7 +67,7 @@ public sealed class ServerLeaderboards(GameServer server)
             var playerIndex = friendEntries.FindIndex(row => row.PlayerId == id);
             return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateUnrankedPlayerEntry(friendEntries.Count)] : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
         }
-        var teams = GetComputerTeams(session, board, version, player);
+        var teams = GetComputerTeamEntries(session, board, version, player);
         var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
         if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.All(session, board, version))]));
@@ -99,7 +99,7 @@ public sealed class ServerLeaderboards(GameServer server)
             {
                 var tags = VLTShared.Json.Read<List<string>>(details.Tags);
                 (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (details.Name, details.Avatar, tags.Contains("SANITISE_NAME"));
-                (row.Membership, row.Tags) = (VipAccountTags.Read(tags, DateCalculator.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsTournamentTag));
+                (row.Membership, row.Tags) = (VipAccountTags.Read(tags, DateCalculator.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsTournamentPlayerTag));
                 if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
             }
         return rows;
@@ -108,7 +108,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
     private int Count(IDatabaseSession session, string board, int version)
     {
-        if (board is not (PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB)) return GetComputerTeams(session, board, version, "").Length + _playerCounter.All(session, board, version);
+        if (board is not (PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB)) return GetComputerTeamEntries(session, board, version, "").Length + _playerCounter.All(session, board, version);
         var (a, b) = GoverningBody.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
         var elapsedShare = Math.Clamp((server.Clock.UtcNow - DateCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
@@ -124,7 +124,7 @@ public sealed class ServerLeaderboards(GameServer server)
 
     public int Position(IDatabaseSession session, string board, int version, string player, out int count)
     {
-        var teams = GetComputerTeams(session, board, version, player);
+        var teams = GetComputerTeamEntries(session, board, version, player);
         var ownEntry = new LeaderboardEntry { PlayerId = player, StatValue = GetValue(session, board, version, player) };
         count = teams.Length + _playerCounter.All(session, board, version);
         return ownEntry.StatValue <= 0 ? count : FindPlace(session, board, version, teams, ownEntry);
@@ -215,17 +215,17 @@ public sealed class ServerLeaderboards(GameServer server)
     // ---- computer teams ----
 
     /// <summary>The computer teams on a leaderboard, the best first.</summary>
-    private LeaderboardEntry[] GetComputerTeams(IDatabaseSession session, string board, int version, string player) =>
-        board == TournamentFunctions.LeaderboardName ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeams(board, version);
+    private LeaderboardEntry[] GetComputerTeamEntries(IDatabaseSession session, string board, int version, string player) =>
+        board == TournamentFunctions.LeaderboardName ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeamEntries(board, version);
 
-    private LeaderboardEntry[] GetCachedComputerTeams(string board, int version)
+    private LeaderboardEntry[] GetCachedComputerTeamEntries(string board, int version)
     {
         var now = server.Clock.UtcNow;
         var fiveMinuteIndex = (int)((now - DateCalculator.GetDayStart(0)).TotalMinutes / 5);
-        if (!_computerTeamEntries.TryGetValue((board, version, fiveMinuteIndex), out var rows))
+        if (!_computerTeamEntryCache.TryGetValue((board, version, fiveMinuteIndex), out var rows))
         {
-            if (_computerTeamEntries.Count > 20) _computerTeamEntries.Clear();
-            _computerTeamEntries[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeams(board, version, now, DateCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
+            if (_computerTeamEntryCache.Count > 20) _computerTeamEntryCache.Clear();
+            _computerTeamEntryCache[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeamEntries(board, version, now, DateCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
         }
         return rows;
     }
@@ -240,18 +240,18 @@ public sealed class ServerLeaderboards(GameServer server)
         var opponentResults = PlayerRecord.Find(session, player, now) is { } record ? TournamentFunctions.GetOpponentResults(record) : [];
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
-            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamNameGroup, team, TournamentTeams.Points(team, tournament, now, opponentResults));
-            entry.Tags = [TournamentFunctions.CreateTournamentTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
+            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamGroupID, team, TournamentTeams.Points(team, tournament, now, opponentResults));
+            entry.Tags = [TournamentFunctions.CreateDailyRaceCountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
             return entry;
         });
     }
 
-    private IEnumerable<LeaderboardEntry> CreateComputerTeams(string board, int version, DateTime now, int day) => board switch
+    private IEnumerable<LeaderboardEntry> CreateComputerTeamEntries(string board, int version, DateTime now, int day) => board switch
     {
         WeeklyEventFunctions.LeaderboardName => Event(version, now),
         "PrizeMoney" => BestComputerTeamPrizeMoney.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
-            .Select(i => CreateComputerTeamEntry(HallOfFameComputerTeamGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
+            .Select(i => CreateComputerTeamEntry(HallOfFameTeamGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
             out var tier) && BestComputerTeamPrizeMoney.ContainsKey(tier) => League(tier, version, now),
         _ => [],
@@ -265,7 +265,7 @@ public sealed class ServerLeaderboards(GameServer server)
         // This leaderboard may belong to one of the game's own events that the operator
         // has replaced before its end. Its computer teams then go on scoring until the day
         // on which it would have ended. All other events except the current one are over.
-        if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
+        if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.WeeklyEvents.EventsData, first);
         var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventComputerTeamCount; i++)
         {
@@ -274,7 +274,7 @@ public sealed class ServerLeaderboards(GameServer server)
             var pointsPerRace = 44 - 34.0 * i / EventComputerTeamCount;
             // The random number lets each team finish its races at different times, so that the teams' points don't all rise at once.
             var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
-            yield return CreateComputerTeamEntry(EventComputerTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
+            yield return CreateComputerTeamEntry(EventTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
         }
     }
 
@@ -298,7 +298,7 @@ public sealed class ServerLeaderboards(GameServer server)
         }
     }
 
-    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount).Select(static team => TeamNameGenerator.Name(EventComputerTeamGroup, team));
+    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount).Select(static team => TeamNameGenerator.Name(EventTeamGroup, team));
 
     private static LeaderboardEntry CreateComputerTeamEntry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = TeamNameGenerator.Name(group, i), StatValue = value };
@@ -355,15 +355,15 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better
     /// leagues and for those with more points in the hall of fame, because no player gets that far in the first tiers.
     /// </summary>
-    private static int GetMinCareerTier(string group, int team) => Math.Min(6, group == HallOfFameComputerTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamPrizeMoney.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6, group == HallOfFameTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamPrizeMoney.Keys.FirstOrDefault(league => $"{league}" == group));
 
-    public LeaderboardPlayerInfo Info(ServerCall call, string id)
+    public LeaderboardPlayerInfo Info(ServerFunctionCall call, string id)
     {
         if (IsComputerTeam(id))
         {
             var random = new Dice("life", id);
             var (group, team) = ParseComputerTeamId(id) ?? ("", 0);
-            var tournament = group == ComputerTeams.TournamentTeamNameGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
+            var tournament = group == ComputerTeams.TournamentTeamGroupID && team is >= 0 and < TournamentTeams.Count ? team : -1;
             var races = random.NextBetween(80, 900);
             var drivers = call.Content.Cards.Drivers;
             return new()
@@ -376,7 +376,7 @@ public sealed class ServerLeaderboards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
                 })],
-                Tier = random.NextBetween(tournament < 0 ? GetMinCareerTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
+                Tier = random.NextBetween(tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
                 Driver1 = random.Pick(drivers).ID, Driver2 = random.Pick(drivers).ID,
             };
         }

@@ -26,7 +26,7 @@ public sealed class Shop
     }
 
     /// <summary>The items that a store sells. Of the deals, only those that this player can buy today.</summary>
-    public List<StoreItem> Store(ServerCall call, string id) => _itemsByStore.TryGetValue(id, out var items)
+    public List<StoreItem> Store(ServerFunctionCall call, string id) => _itemsByStore.TryGetValue(id, out var items)
         ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
         {
             ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
@@ -51,7 +51,7 @@ public sealed class Shop
     // ---- deals ----
 
     /// <summary>Today's deals. A deal that was bought keeps its slot until it ends, so that the player can't buy another one there.</summary>
-    public List<StoreDeal> Deals(ServerCall call)
+    public List<StoreDeal> Deals(ServerFunctionCall call)
     {
         var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
         var deals = new List<StoreDeal>();
@@ -72,7 +72,7 @@ public sealed class Shop
     }
 
     /// <summary>The daily deal, one of seven. If the player already owns something in it, he is offered the next day's deal.</summary>
-    private string ChooseDailyDeal(ServerCall call)
+    private string ChooseDailyDeal(ServerFunctionCall call)
     {
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
         {
@@ -81,12 +81,12 @@ public sealed class Shop
         }
     }
 
-    private static bool HasOnlyNewContents(ServerCall call, ShopItem item) => ShopRules.IsWholeBundleUseful(item.Details.B, new(call.Garage, call.Content.Livery,
+    private static bool HasOnlyNewContents(ServerFunctionCall call, ShopItem item) => ShopRules.IsWholeBundleUseful(item.Details.B, new(call.Garage, call.Content.Livery,
         (type, id) => call.Cosmetics(type).Contains(id), call.Player.HasItem, call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
 
     // ---- buying ----
 
-    public PurchaseReply PurchaseItem(ServerCall call, PurchaseItemRequest request)
+    public PurchaseReply PurchaseItem(ServerFunctionCall call, PurchaseItemRequest request)
     {
         var store = request.StoreId ?? DefaultStore;
         var item = _itemsByStore.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
@@ -120,7 +120,7 @@ public sealed class Shop
         return reply;
     }
 
-    private void MarkDealAsBought(ServerCall call, ShopItem item)
+    private void MarkDealAsBought(ServerFunctionCall call, ShopItem item)
     {
         var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
             ?? throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
@@ -137,7 +137,7 @@ public sealed class Shop
     /// Merges a silver and a gold membership into one. Earlier versions let
     /// both run side by side, and the one that ended later hid the other.
     /// </summary>
-    public void MergeVipMemberships(ServerCall call)
+    public void MergeOverlappingVipMemberships(ServerFunctionCall call)
     {
         var running = _itemsByStore[DefaultStore].FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
         if (running.Count > 1) ExtendVipMembership(call, running.MaxBy(GetPricePerDay)!, 0);
@@ -147,7 +147,7 @@ public sealed class Shop
     /// Gives the player a membership that lasts for the given days and for the remaining days of his
     /// current memberships. Days of a cheaper membership count less, in proportion to its price.
     /// </summary>
-    private ItemInstance ExtendVipMembership(ServerCall call, ShopItem item, int days)
+    private ItemInstance ExtendVipMembership(ServerFunctionCall call, ShopItem item, int days)
     {
         var left = TimeSpan.FromDays(days);
         foreach (var running in _itemsByStore[DefaultStore].Where(storeItem => storeItem.Days > 0))
@@ -162,7 +162,7 @@ public sealed class Shop
     /// Gives the player the contents of a bought item. His game asks for the contents in a later
     /// request, but only to show them. So he gets everything even if that request fails.
     /// </summary>
-    private static void GiveContents(ServerCall call, ShopItem item, PurchaseReply reply)
+    private static void GiveContents(ServerFunctionCall call, ShopItem item, PurchaseReply reply)
     {
         var bundle = item.Details.B ?? new();
         reply.Vehicles.AddRange((bundle.Ve ?? []).Where(call.GiveVehicle));
@@ -192,7 +192,7 @@ public sealed class Shop
     private static int?[] Materials(StoreBundle bundle) =>
         [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
-    public StoreBundle GetBoughtContents(ServerCall call, string id)
+    public StoreBundle GetBoughtItemContents(ServerFunctionCall call, string id)
     {
         var item = _itemsByStore.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
         if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new RefusedException("This item hasn't been bought.");

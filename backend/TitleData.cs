@@ -9,10 +9,10 @@ namespace Backend;
 /// The remote configuration: data that games download from the server. Most of it is read from files.
 /// What depends on the date or on the server's version, such as today's offers, is generated once a day.
 /// </summary>
-public sealed class TitleData : ICareerTableReader
+public sealed class TitleData : IBalancingTableReader
 {
     /// <summary>Keys that are shared by all versions of the game. All other keys end with a version, for example 2024.1.0.</summary>
-    private static readonly HashSet<string> UnversionedKeys =
+    private static readonly HashSet<string> KeysWithoutGameVersion =
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
         "GMAData", "GMABalanceData", "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
@@ -23,7 +23,7 @@ public sealed class TitleData : ICareerTableReader
     private const string BundleVersionsKey = "AssetBundleVersions";
 
     private readonly string _clientVersion, _shortVersion, _contentFolder, _assetBundlesFolder;
-    private readonly Dictionary<string, int> _bundleVersions = [];
+    private readonly Dictionary<string, int> _assetBundleVersions = [];
 
     /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
     private readonly HashSet<string> _overriddenConfigKeys = [];
@@ -38,7 +38,7 @@ public sealed class TitleData : ICareerTableReader
         _shortVersion = GetShortVersion(options.ClientVersion);
         _contentFolder = options.ContentFolder ?? ContentFolder.Root;
         foreach (var file in FindFiles(_contentFolder)) _jsonByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
-        foreach (var file in FindFiles(options.OperatorConfigFolder ?? Path.Combine(_contentFolder, "published")))
+        foreach (var file in FindFiles(options.ConfigOverridesFolder ?? Path.Combine(_contentFolder, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
@@ -68,8 +68,8 @@ public sealed class TitleData : ICareerTableReader
 
         _assetBundlesFolder = options.AssetBundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
         if (Path.Combine(_assetBundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))
-            _bundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
-        _jsonByKey[BundleVersionsKey] = Json.Write(_bundleVersions);
+            _assetBundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
+        _jsonByKey[BundleVersionsKey] = Json.Write(_assetBundleVersions);
 
         static IEnumerable<string> FindFiles(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
             ? Directory.EnumerateFiles(data, "*.json") : [];
@@ -95,7 +95,7 @@ public sealed class TitleData : ICareerTableReader
     public static string GetShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
         ? $"{parts[0]}.{parts[1]}.0" : version;
 
-    public string GetVersionedKey(string key) => UnversionedKeys.Contains(key) ? key : $"{key}_{_shortVersion}";
+    public string GetVersionedKey(string key) => KeysWithoutGameVersion.Contains(key) ? key : $"{key}_{_shortVersion}";
 
     /// <summary>
     /// The whole remote configuration. The governing body's schedule and the number
@@ -117,7 +117,7 @@ public sealed class TitleData : ICareerTableReader
         foreach (var (key, value) in CreateDateDependentData(now))
             if (!_overriddenConfigKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetContentScheduleForPeriod(BallotsKey, DateCalculator.WeekIndex(now)));
+        (data["EventData"], data["SeasonPassData"], data[StrategyVoteOptionsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetSeasonPassesOrVoteOptions(StrategyVoteOptionsKey, DateCalculator.WeekIndex(now)));
         _todaysRemoteConfig = new(day, data);
         return data;
     }
@@ -145,7 +145,7 @@ public sealed class TitleData : ICareerTableReader
     /// The file of an asset bundle that a game wants to download; null if there is no such bundle. The requested
     /// name is only compared with those of the bundles, so that nobody can read other files of the server.
     /// </summary>
-    public string? FindBundleFile(string key) => _bundleVersions.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
+    public string? FindBundleFile(string key) => _assetBundleVersions.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
         .Select(bundle => Path.Combine(_assetBundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
     public string GetContentAddress(string key) => FindBundleFile(key) is { } file ? new Uri(file).AbsoluteUri
@@ -178,7 +178,7 @@ public sealed class TitleData : ICareerTableReader
 
         static BotsAtChampionship GetBots(int championship) => new()
         {
-            championshipID = championship, minimumSkillforBots = ComputerTeams.GetMinimumSkillLevel(championship),
+            championshipID = championship, minimumSkillforBots = ComputerTeams.GetWeakestTeamSkillLevel(championship),
             playfabIds = [.. ComputerTeams.Ids(championship)],
         };
     }
@@ -195,7 +195,7 @@ public sealed class TitleData : ICareerTableReader
         {
             var series = content.Ladder.Series.Find(s => s.Championships.Contains(championship.ID))?.ID ?? 0;
             var open = content.BalancingValues.DevelopmentItemBalance
-                .Where(item => Unlocks.IsUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series,
+                .Where(item => Unlocks.IsItemUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series,
                     (int)championship.Class))
                 .Select(item => (int)item.type).ToList();
             new Dice("materials", day, championship.ID).Shuffle(open);
@@ -246,7 +246,7 @@ public sealed class TitleData : ICareerTableReader
     /// </summary>
     public EventData Event(DateTime now)
     {
-        var events = _server.Content.Events.EventsData;
+        var events = _server.Content.WeeklyEvents.EventsData;
         var publishedEvent = _overriddenConfigKeys.Contains("EventData") && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now) ? own : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
         var currentEvent = EventSchedule.At(eventData, WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
@@ -272,7 +272,7 @@ public sealed class TitleData : ICareerTableReader
     /// </summary>
     public SeasonPassDataEntry GetSeasonPassByNumber(int number)
     {
-        var seasonPasses = GetContentScheduleForPeriod<SeasonPassDataEntry>(SeasonPassesKey, number);
+        var seasonPasses = GetSeasonPassesOrVoteOptions<SeasonPassDataEntry>(SeasonPassesKey, number);
         var seasonPass = seasonPasses[number % seasonPasses.Length];
         seasonPass.id = number;
         return seasonPass;
@@ -280,35 +280,35 @@ public sealed class TitleData : ICareerTableReader
 
     // ---- the lists of season passes and ballots, whose entries follow one another ----
 
-    public const string SeasonPassesKey = "SeasonPassData", BallotsKey = "GMAVotesList";
+    public const string SeasonPassesKey = "SeasonPassData", StrategyVoteOptionsKey = "GMAVotesList";
 
     /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
-    private static readonly Dictionary<string, int> DaysPerSeasonPassOrBallot = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
+    private static readonly Dictionary<string, int> PeriodDaysByConfigKey = new() { [SeasonPassesKey] = SeasonPassDays, [StrategyVoteOptionsKey] = 7 };
 
-    private readonly Dictionary<string, List<ContentScheduleVersion>> _contentScheduleVersions = [];
+    private readonly Dictionary<string, List<PeriodicConfigVersion>> _configVersionsByKey = [];
 
     /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
-    private sealed record ContentScheduleVersion(int From, string List);
+    private sealed record PeriodicConfigVersion(int From, string List);
 
-    private string GetContentScheduleForPeriod(string key, int number) => _contentScheduleVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
+    private string GetSeasonPassesOrVoteOptions(string key, int number) => _configVersionsByKey.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
 
-    public T[] GetContentScheduleForPeriod<T>(string key, int number) => Json.Read<T[]>(GetContentScheduleForPeriod(key, number));
+    public T[] GetSeasonPassesOrVoteOptions<T>(string key, int number) => Json.Read<T[]>(GetSeasonPassesOrVoteOptions(key, number));
 
     /// <summary>
     /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
     /// pass or week on, because players are already using the current one. Older lists are kept for players with unpaid rewards.
     /// </summary>
-    public void StoreContentSchedules(IDatabaseSession session, DateTime now)
+    public void StoreSeasonPassesAndVoteOptions(IDatabaseSession session, DateTime now)
     {
-        foreach (var (key, days) in DaysPerSeasonPassOrBallot)
+        foreach (var (key, days) in PeriodDaysByConfigKey)
         {
             var (next, currentList) = (DateCalculator.DayIndex(now) / days + 1, _jsonByKey[key]);
-            var listVersions = _contentScheduleVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ContentScheduleVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            var listVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<PeriodicConfigVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (listVersions.LastOrDefault()?.List == currentList) continue;
             listVersions.RemoveAll(listVersion => listVersion.From >= next);
             if (listVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) listVersions[^1] = last with { List = currentList };
             else listVersions.Add(new(listVersions.Count == 0 ? 0 : next, currentList));
-            session.SetSharedValue(key, Json.Write(listVersions));
+            session.SetDatabaseMetadata(key, Json.Write(listVersions));
         }
     }
 

@@ -14,7 +14,7 @@ public static class TournamentTeams
     public const int Count = 120;
     private const int RacesPerDay = 2;
 
-    public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamNameGroup, team);
+    public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamGroupID, team);
 
     /// <summary>Every fourth team races late in the day, so that a player always finds opponents.</summary>
     private const int EveryNthTeamRacesAtDayEnd = 4;
@@ -27,9 +27,9 @@ public static class TournamentTeams
     /// <see cref="ComputerTeams.Build"/>. Most teams are stronger in tournaments, which is a negative number. Teams with a better
     /// place on the leaderboard are stronger, so a player who climbs the leaderboard meets better and better cars.
     /// </summary>
-    public static double GetHandicap(int team) => WeakestTeamHandicap - HandicapRange * (1 - (double)team / Count);
+    public static double GetStrengthReduction(int team) => WeakestTeamStrengthReduction - TeamStrengthSpread * (1 - (double)team / Count);
 
-    private const double HandicapRange = 5, WeakestTeamHandicap = 1;
+    private const double TeamStrengthSpread = 5, WeakestTeamStrengthReduction = 1;
 
     /// <summary>How many of its races a team has finished on a day of the tournament, by its own schedule.</summary>
     private static int CountFinishedRaces(int team, int tournament, int day, DateTime now)

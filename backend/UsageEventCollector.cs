@@ -72,12 +72,12 @@ public static class UsageEventCollector
                 + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, MaxTotalCharacters, OverheadCharactersPerEvent);
     }
 
-    private const int MaxCounterReportCharacters = 2_000;
+    private const int MaxMetricReportCharacters = 2_000;
 
     /// <summary>Stores a game's report on how well the sending of events works.</summary>
     public static EmptyReply Count(IDatabaseSession session, string player, EventCounterRequest counter, DateTime now)
     {
-        if (counter.Body.Length > MaxCounterReportCharacters || FindSigningKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
+        if (counter.Body.Length > MaxMetricReportCharacters || FindSigningKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
         string name;
         try
         {
@@ -99,7 +99,7 @@ public static class UsageEventCollector
     private const int MaxLogsPerCall = 101;
 
     /// <summary>Stores the game's logs with the usage events. The logs of players who haven't consented are ignored.</summary>
-    public static void Log(ServerCall call, string source, List<AnalyticsLog> logs)
+    public static void Log(ServerFunctionCall call, string source, List<AnalyticsLog> logs)
     {
         var (session, player) = (call.Session, call.Player.Id);
         if (FindSigningKey(session, player, source) == null) return;

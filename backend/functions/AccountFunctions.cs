@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the start of the game, the account, privacy and settings.</summary>
-public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
+public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunctions
 {
     public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
@@ -16,9 +16,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaidFee(call),
             Fee = RaceEntryFunctions.FindPaidFee(call.Player),
             HasLostRace = call.Player.Has(MatchBackend.InterruptedRaceKey),
-            State = (int)RaceSettlement.GetResultState(call.Player),
+            State = (int)RaceResultProcessor.GetResultProcessingState(call.Player),
             HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
-            UnreadResult = call.Player.Has(RaceSettlement.UnreadResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceSettlement.SettledResultKey) : null,
+            UnreadResult = call.Player.Has(RaceResultProcessor.UnreadResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.SettledResultKey) : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
     }
@@ -33,7 +33,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public void Validate_TitleDataPart2() => Validate_TitleDataPart1();
 
-    private const string CardsVersionKey = "$cardsVersion";
+    private const string CardCatalogueVersionKey = "$cardsVersion";
 
     /// <summary>
     /// Gives the player the cards that he should have but lacks. Also tells the game whether an update has changed any cards.
@@ -41,11 +41,11 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
-        var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersionKey) != call.Content.CardsVersion };
+        var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardUnlocksVersion };
         // Store the cards' new version number only when no car has a locked card any more. If the game is
         // closed before it has replaced such a card, it is told about the update again at its next start.
-        if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
-            call.Player.Set(CardsVersionKey, call.Content.CardsVersion);
+        if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsItemUnlocked(call.Content, card)))
+            call.Player.Set(CardCatalogueVersionKey, call.Content.CardUnlocksVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(neededCards.Select(call.GiveInventoryItem).OfType<ItemInstance>());
         result.Items.AddRange(call.GiveUnlockedCards());
@@ -69,9 +69,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Set(PlayedVersionKey, GetServerGameVersion(call));
     }
 
-    private static string GetServerGameVersion(ServerCall call) => TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
+    private static string GetServerGameVersion(ServerFunctionCall call) => TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
 
-    public static bool IsCareerFromNewerVersion(ServerCall call) => IsNewer(call.Player.Get(PlayedVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
+    public static bool IsCareerFromNewerVersion(ServerFunctionCall call) => IsNewer(call.Player.Get(PlayedVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
 
     public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string otherVersion) =>
         session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, PlayedVersionKey) is [var playedVersion] && IsNewer(playedVersion.Trim('"'), otherVersion);
@@ -93,7 +93,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     }
 
     /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
-    public static void InitializeNewestPlayedVersion(ServerCall call)
+    public static void InitializeNewestPlayedVersion(ServerFunctionCall call)
     {
         if (!call.Player.Has(NewestPlayedGameVersionKey)) call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
     }
@@ -119,7 +119,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// Whether the data under a key is kept when the player starts a new
     /// career: data of the account, and data that concerns other players.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryKeyHashKey or DeletionTimeKey or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedNamesKey or NameChangeRecordKey
+    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or DeletionTimeKey or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedNamesKey or NameChangeRecordKey
         or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || FriendGroupFunctions.IsGroupKey(key);
 
     /// <summary>
@@ -135,16 +135,16 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         NewAccount.Fill(call, isNewcomer: true);
         // Forget that the player has paid for his old name, so that the new one, which the tutorial asks for, is free.
         call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Name = "";
-        if (call.Player.Name != name) DeleteNameReports();
+        if (call.Player.Name != name) DeleteReportsAboutName();
     }
 
     /// <summary>
     /// Deletes other players' reports of the player's old name after he has changed it. They can report the new name, too.
     /// </summary>
-    private void DeleteNameReports()
+    private void DeleteReportsAboutName()
     {
         call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Changes++;
-        call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
+        call.Player.Statistics.Set(PlayerStatistics.ReportsAboutPlayerName, 0);
         call.Player.Tag("SANITISE_NAME", false);
     }
 
@@ -153,7 +153,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
         if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
-        if (paid.Name != call.Player.Name) DeleteNameReports();
+        if (paid.Name != call.Player.Name) DeleteReportsAboutName();
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
     }
@@ -162,12 +162,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// Gives a player his old name back if he closed the game before he had paid for the new name. If somebody
     /// else has taken the old name meanwhile, he keeps the new one for free.
     /// </summary>
-    public static void RevertUnpaidNameChange(ServerCall call)
+    public static void RevertUnpaidNameChange(ServerFunctionCall call)
     {
         if (!call.Player.Has(NameChangeRecordKey)) return;
         var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
         if (paid.Name == "" || paid.Name == call.Player.Name) return;
-        if (NameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
+        if (PlayerChosenNameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
         else paid.Name = call.Player.Name;
     }
 
@@ -186,8 +186,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
-        other.Statistics.Add(PlayerStatistics.NameReports, 1);
-        other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.NameReports] >= ReportsUntilNameIsHidden);
+        other.Statistics.Add(PlayerStatistics.ReportsAboutPlayerName, 1);
+        other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.ReportsAboutPlayerName] >= ReportsUntilNameIsHidden);
         other.Save();
     }
 
@@ -197,7 +197,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryKeyHashKey or GameServer.LastClientIdKey or RaceEntryFunctions.TicketKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey or GameServer.LastClientIdKey or RaceEntryFunctions.RaceTicketStorageKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = UsageEventCollector.All(call.Session, call.Player.Id), picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),

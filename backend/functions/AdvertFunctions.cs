@@ -6,23 +6,23 @@ namespace Backend;
 /// The server functions for sponsor's cards: adverts that players watch for a reward. They are only used if the operator has
 /// published such rewards. The server stores when each card ends, so that nobody gets the reward earlier.
 /// </summary>
-public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
+public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
 {
-    private const string AdvertViewingStateKey = "$advert";
+    private const string AdvertCountAndEndTimeKey = "$advert";
     private const int AdvertDurationSeconds = 15, SponsorCount = 12;
 
-    public sealed class AdvertViewingState { public int Count; public long EndsAt = -1; }
+    public sealed class AdvertCountAndEndTime { public int Count; public long EndsAt = -1; }
 
     private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
     /// <summary>The login calendar of the player's series: the free daily rewards, and those for watching an advert.</summary>
-    public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
+    public static List<DailyLoginRewardsData.RewardEntry> Days(ServerFunctionCall call) =>
         call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
     public SponsorAdvert Advert_NextCard()
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
-        var sponsorCard = call.Player.Get<AdvertViewingState>(AdvertViewingStateKey);
+        var sponsorCard = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
         sponsorCard.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
         return new() { sponsor = sponsorCard.Count++ % SponsorCount, seconds = AdvertDurationSeconds };
@@ -32,9 +32,9 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     /// Uses up the advert (a sponsor's card) that the player has watched to its end, so that each advert
     /// counts only once. Returns false if there is none.
     /// </summary>
-    public static bool TryUseWatchedAdvert(ServerCall call)
+    public static bool TryUseWatchedAdvert(ServerFunctionCall call)
     {
-        var advertViewingState = call.Player.Get<AdvertViewingState>(AdvertViewingStateKey);
+        var advertViewingState = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
         if (advertViewingState.EndsAt < 0 || advertViewingState.EndsAt > call.NowMs) return false;
         advertViewingState.EndsAt = -1;
         return true;
@@ -50,7 +50,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseWatchedAdvert(call))
         {
             reply.claimed = true;
-            reply.rewards = call.GiveRewardOrTokens(next.rewards);
+            reply.rewards = call.GivePrize(next.rewards);
             // The cool-down starts when the player gets the first reward for watching an advert.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown) state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
         }
@@ -60,7 +60,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 }
 
 /// <summary>Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.</summary>
-public static class PlayerPaymentRules
+public static class PaymentMethodRules
 {
     public static void RefuseAdvertAsPayment(bool isAdvertWatched)
     {

@@ -3,14 +3,14 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for engines: their levels, traits and modes. Upgrades take no time.</summary>
-public sealed class CarEngineFunctions(ServerCall call) : ICarEngineFunctions
+public sealed class CarEngineFunctions(ServerFunctionCall call) : ICarEngineFunctions
 {
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
 
     private EngineUpgradeFinishedResponse Finished(Owned<EngineCardState> engine, UpgradeType type,
         bool hasPaidTokens)
     {
-        TeamFunctions.UpdateStoredTeam(call);
+        TeamFunctions.RefreshCardDetailsInTeam(call);
         return new()
         {
             Success = true, PT = hasPaidTokens ? call.Player.Tokens : null, DC = call.Materials,
@@ -129,7 +129,7 @@ public sealed class CarEngineFunctions(ServerCall call) : ICarEngineFunctions
             if (!IsOpen(engine.State, slot, chosenMode)) throw new RefusedException("You haven't unlocked this engine mode yet.");
             chosenModes[slot] = chosenMode;
         }
-        TeamFunctions.UpdateStoredTeam(call);
+        TeamFunctions.RefreshCardDetailsInTeam(call);
         return chosenModes;
     }
 

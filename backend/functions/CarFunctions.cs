@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for cars and liveries.</summary>
-public sealed class CarFunctions(ServerCall call) : ICarFunctions
+public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
 {
     private LiveryPropertiesEntry Livery(int id) =>
         call.Content.Livery(id) ?? throw new RefusedException("There is no such livery.");
@@ -77,7 +77,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     }
 
     /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>
-    public static void GiveFirstCars(ServerCall call)
+    public static void GiveFirstCars(ServerFunctionCall call)
     {
         foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);
         call.GiveVehicle(0);

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for car parts: building, fitting and repairing them.</summary>
-public sealed class CarPartFunctions(ServerCall call) : ICarPartFunctions
+public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunctions
 {
     public const string PartImprovedKey = "$improved";
 
@@ -69,13 +69,13 @@ public sealed class CarPartFunctions(ServerCall call) : ICarPartFunctions
 
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
-        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
         var type = Type(request.PartId);
         var buildJob = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (buildJob.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, buildJob.Level)!.RushCost);
-            buildJob.EndTime = RushRules.GetShortenedEndTime(buildJob.EndTime, call.NowMs);
+            buildJob.EndTime = FactoryRushRules.GetShortenedEndTime(buildJob.EndTime, call.NowMs);
         }
         return CreateReply(tokens: true);
     }
@@ -89,7 +89,7 @@ public sealed class CarPartFunctions(ServerCall call) : ICarPartFunctions
         for (var level = department.Level + 1; level <= department.Level + request.NumberOfLevels; level++)
         {
             var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new RefusedException("This department has reached its highest level.");
-            if (!call.CareerProgress.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
+            if (!call.CareerProgress.IsItemUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
                 throw new RefusedException("You haven't unlocked this level yet.");
             for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
         }

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the player's progress through series and championships.</summary>
-public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
+public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionshipFunctions
 {
     /// <summary>The reply to all these functions. It contains the car parts, because the game replaces its own with them.</summary>
     private PlayfabPlayerChampionshipResult CreateReply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
@@ -37,7 +37,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         progress.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
-        call.Player.Set(RaceSettlement.ChampionshipRaceCountKey, 0);
+        call.Player.Set(RaceResultProcessor.ChampionshipRaceCountKey, 0);
 
         (reply.Data, reply.CarParts) = (progress, call.Parts);
         return reply;
@@ -88,9 +88,9 @@ public static class EndGame
     private const int First = 64;
 
     /// <summary>The ID of the championship for the player's current rank points.</summary>
-    public static int GetChampionshipId(ServerCall call)
+    public static int GetChampionshipId(ServerFunctionCall call)
     {
         var ranks = call.Content.BalancingValues.RankData;
-        return First + (int)ranks[Math.Max(0, RankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
+        return First + (int)ranks[Math.Max(0, PlayerRankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
     }
 }

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the team's cosmetics: logos, banners and mottos.</summary>
-public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
+public sealed class CosmeticFunctions(ServerFunctionCall call) : ICosmeticFunctions
 {
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
     {
@@ -65,7 +65,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     /// Gives the player the cosmetics of all achievement levels that he has reached.
     /// An update may have added cosmetics to a level, and he can't reach that level a second time.
     /// </summary>
-    public static void GiveAchievementCosmetics(ServerCall call)
+    public static void GiveAchievementCosmetics(ServerFunctionCall call)
     {
         var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
         foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)

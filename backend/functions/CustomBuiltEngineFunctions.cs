@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the engine that a player in the end game builds himself: a new one for each tournament.</summary>
-public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEngineFunctions
+public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICustomBuiltEngineFunctions
 {
     private CustomEngineResponse CreateReply(bool paid = false) => new()
     {
@@ -11,7 +11,7 @@ public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEn
         IR = paid ? call.Player[CurrencyType.InstantResearchTokens] : null, DC = paid ? call.Materials : null,
     };
 
-    private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) GetTechTree(ServerCall call)
+    private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) GetTechTree(ServerFunctionCall call)
     {
         var tree = CustomEngineRules.GetResearchTree(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
             call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster"), TournamentSchedule.At(call.Now).RosterID)!;
@@ -20,7 +20,7 @@ public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEn
     }
 
     /// <summary>How many minutes an upgrade of this engine takes. The engine may be from an earlier tournament, which had other upgrades.</summary>
-    public static double GetUpgradeMinutes(ServerCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
+    public static double GetUpgradeMinutes(ServerFunctionCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
     {
         var tree = Array.Find(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
         var id = tree?.Cols.ElementAtOrDefault(step.Col)?.ElementAtOrDefault(step.Idx)?.ID;
@@ -28,7 +28,7 @@ public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEn
     }
 
     /// <summary>The player's engine for the current tournament. Each tournament starts with a new engine that keeps the name and colours.</summary>
-    public static CustomEngine GetCurrentEngine(ServerCall call)
+    public static CustomEngine GetCurrentEngine(ServerFunctionCall call)
     {
         if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");
         var engine = call.Player.Get("CustomEngine",
@@ -39,7 +39,7 @@ public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEn
             });
         var tournamentId = TournamentSchedule.At(call.Now).ID;
         if (engine.Data.TournamentID == tournamentId) return engine;
-        if (engine.Data.TournamentID >= 0 && SeasonPassAndTournamentArchive.SwitchSeasonPassOrTournament(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
+        if (engine.Data.TournamentID >= 0 && SeasonPassAndTournamentArchive.ArchivePreviousAndRestoreNext(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
         {
             engine.Data = storedEngineData;
             return engine;
@@ -70,14 +70,14 @@ public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEn
         var open = CustomEngineRules.GetOpenColumnCount(tree, TournamentSchedule.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
             || request.index >= tree.Cols[request.column].Length) throw new RefusedException("This upgrade isn't available yet.");
-        if (CustomEngineRules.IsStepComplete(engine, request.column, request.index)) return CreateReply();
+        if (CustomEngineRules.IsResearchStepComplete(engine, request.column, request.index)) return CreateReply();
         if (!CustomEngineRules.CanResearchColumn(engine, request.column))
             throw new RefusedException("Finish an upgrade from the previous column first.");
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new RefusedException("Nothing can be built without a race engineer.");
 
         var node = nodes[tree.Cols[request.column][request.index].ID];
-        if (!CustomEngineRules.CanCompleteStep(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
+        if (!CustomEngineRules.CanCompleteResearchStep(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
             throw new RefusedException("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.HeadquartersBonuses.GetCustomEngineStaffCost(node.Staff);
         if (staff > FactoryFunctions.GetUnassignedStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
@@ -148,7 +148,7 @@ public sealed class CustomBuiltEngineFunctions(ServerCall call) : ICustomBuiltEn
 
     public CustomEngineResponse CustomEngine_SetName(CustomEngineNameRequest request)
     {
-        GetCurrentEngine(call).Name = NameRules.CheckName(request.Name);
+        GetCurrentEngine(call).Name = PlayerChosenNameRules.ValidateAndNormalizeName(request.Name);
         return CreateReply();
     }
 

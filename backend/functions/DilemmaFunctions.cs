@@ -20,7 +20,7 @@ public sealed class DilemmaState
 }
 
 /// <summary>Dilemmas: questions from staff, press and fans. Each has an answer that costs nothing.</summary>
-public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
+public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunctions
 {
     public const int RacesBetweenDilemmas = 5;
 
@@ -51,7 +51,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     private const int LowestInterviewDilemmaId = 1000;
 
     /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
-    public static DilemmaToRun? Interview(ServerCall call)
+    public static DilemmaToRun? Interview(ServerFunctionCall call)
     {
         var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
         var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
@@ -96,7 +96,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
             || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
             || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)
-        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State));
+        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State));
 
     /// <summary>
     /// Whether a value meets a dilemma's condition. The condition's comparison is a number:
@@ -116,7 +116,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// Reads the player's open dilemmas from the content again, because an
     /// update may have changed them. One that no longer exists is dropped.
     /// </summary>
-    public static void ReloadOpenDilemmas(ServerCall call)
+    public static void ReloadOpenDilemmas(ServerFunctionCall call)
     {
         var state = call.Dilemmas;
         (state.Open, state.Interview) = (Reload(state.Open), Reload(state.Interview));
@@ -124,7 +124,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         DilemmaToRun? Reload(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template ? CreateDilemmaToRun(call, template) : null;
     }
 
-    private static DilemmaToRun CreateDilemmaToRun(ServerCall call, Dilemma template)
+    private static DilemmaToRun CreateDilemmaToRun(ServerFunctionCall call, Dilemma template)
     {
         var winPrize = call.Content.GetWinPrize(call.CareerProgress);
         var driversByRating = call.CurrentTeam.Drivers
@@ -215,7 +215,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 
         Dictionary<string, List<TemporaryTrait>> GiveTraits(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
             drivers.ToDictionary(driver => driver.Item.ItemInstanceId,
-                driver => call.GiveTemporaryTrait(driver.Item.ItemId, trait % 1000));
+                driver => call.GiveTemporaryTraitByNumber(driver.Item.ItemId, trait % 1000));
     }
 
     private IEnumerable<Owned<DriverCardState>> Drivers() =>

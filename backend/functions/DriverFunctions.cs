@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for drivers: contracts, experience and levels.</summary>
-public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
+public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 {
     private const int NegotiationCooldownRaceCount = 5;
 
@@ -18,7 +18,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             DealPoint = driver.State.DealPoint,
             ContractRaceCount = driver.State.ContractRaceCount, DealOffer = driver.State.DealOffer,
             Contract = driver.State.Contract,
-            DriverCooldown = call.DriverCooldowns,
+            DriverCooldown = call.DriverNegotiationCooldowns,
         },
         traits = driver.State.TemporaryTraits, Version = driver.State.Version,
     };
@@ -27,11 +27,11 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         DriverRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
     private bool HasContractCooldown(string driver) =>
-        call.DriverCooldowns.Exists(cooldown => cooldown.DriverID == driver);
+        call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
 
     private int Length(int index)
     {
-        var contractLengths = call.Content.ConfigNumberLists["DriverContractRaces"];
+        var contractLengths = call.Content.RemoteConfigIntLists["DriverContractRaces"];
         return contractLengths[index >= 0 && index < contractLengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
     }
 
@@ -69,14 +69,14 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     /// <summary>Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.</summary>
     public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
-        OfferContract(request, TutorialFunctions.IsFirstSigning(call));
+        OfferContract(request, TutorialFunctions.IsSigningFirstDriver(call));
 
     private PlayfabContractResult OfferContract(RequestOfferDriverContract request, bool isAlwaysAccepted)
     {
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
         StartNegotiation(driver);
-        if (!call.CareerProgress.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new RefusedException("This driver isn't available to your team yet.");
+        if (!call.CareerProgress.IsItemUnlocked(call.Content, call.Content.Driver(id)!)) throw new RefusedException("This driver isn't available to your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
             throw new RefusedException("This isn't a valid contract offer.");
         if (request.Option0 != 1 && call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
@@ -108,7 +108,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.IsHiringPending) = ([], 0, false);
         driver.State.Patience = GetContractTerms(driver).BasePatience;
         if (!HasContractCooldown(driver.Item.ItemId))
-            call.DriverCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
+            call.DriverNegotiationCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
         CareerMaintenance.ReopenDriverNegotiations(call);
     }
 
@@ -118,7 +118,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var driver = call.Driver(request.DriverID);
         var replacedDriver = call.Driver(request.DriverToReplaceID);
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
-            || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
+            || rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call))
         {
             // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
             if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending) return CreateReply(driver);
@@ -180,7 +180,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
-        return new() { MN = call.Player.Money, Cooldown = call.DriverCooldowns };
+        return new() { MN = call.Player.Money, Cooldown = call.DriverNegotiationCooldowns };
     }
 
     public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
@@ -189,10 +189,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (HasContractCooldown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
-            call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetDriverLevelRow(overall)!.SkipWontSign);
-            call.DriverCooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
+            call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!.SkipWontSign);
+            call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
-        return new() { PT = call.Player.Tokens, Cooldown = call.DriverCooldowns };
+        return new() { PT = call.Player.Tokens, Cooldown = call.DriverNegotiationCooldowns };
     }
 
     // ---- levels ----
@@ -204,7 +204,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.CurrentTeam.Drivers[request.DriverIndex].ItemId);
-        if (!DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
+        if (!DriverRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
         var purchasedExperience = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += purchasedExperience;
@@ -213,23 +213,23 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     /// <summary>
     /// A driver's level-up costs nothing in the tutorial steps just before the one with <see cref="LevelUpTutorialStepId"/>.
-    /// <see cref="TutorialStepCountWithFreeLevelUp"/> is the number of these steps.
+    /// <see cref="FreeLevelUpTutorialStepCount"/> is the number of these steps.
     /// </summary>
-    private const int LevelUpTutorialStepId = 320200485, TutorialStepCountWithFreeLevelUp = 10;
+    private const int LevelUpTutorialStepId = 320200485, FreeLevelUpTutorialStepCount = 10;
 
     private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
-        return now < last && last - now <= TutorialStepCountWithFreeLevelUp;
+        return now < last && last - now <= FreeLevelUpTutorialStepCount;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
         var overall = Overall(driver);
-        var row = call.Content.BalancingValues.GetDriverLevelRow(overall)!;
+        var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!;
         var level = driver.State.Level;
         if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
         if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
@@ -264,7 +264,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         {
             // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
-                call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetDriverLevelRow(Overall(driver))!.Respec);
+                call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetLevelCostsForOverallRating(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
@@ -306,7 +306,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             var experience = 0;
             for (var level = 0; level < driver.State.Level; level++)
             {
-                var row = call.Content.BalancingValues.GetDriverLevelRow(overall + level)!;
+                var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall + level)!;
                 if (experience < row.XP[level]) (experienceBoostCount, experience) = (experienceBoostCount + 1, experience + row.XPBoost);
                 experience -= row.XP[level];
                 money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);

@@ -3,19 +3,19 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the headquarters, its projects, and the materials for parts.</summary>
-public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
+public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunctions
 {
-    public static HeadquartersResponse CreateReply(ServerCall call, bool money = true, bool tokens = false,
+    public static HeadquartersResponse CreateReply(ServerFunctionCall call, bool money = true, bool tokens = false,
         ProjectBuiltData? builtProject = null) => new()
         {
             HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
             ProjectBuiltData = builtProject,
         };
 
-    public static int GetUnassignedStaffCount(ServerCall call) => StaffRules.GetUnassignedStaffCount(call.Content, call.Headquarters, call.Parts,
+    public static int GetUnassignedStaffCount(ServerFunctionCall call) => StaffRules.GetUnassignedStaffCount(call.Content, call.Headquarters, call.Parts,
         call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
-    public static void CheckFactoryUnlocked(ServerCall call)
+    public static void CheckFactoryUnlocked(ServerFunctionCall call)
     {
         if (call.CareerProgress.Series < call.Number("StaffUnlockTier")) throw new RefusedException("You haven't unlocked the factory yet.");
     }
@@ -46,12 +46,12 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
     {
-        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
-            headquarters.UpgradeTime = RushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
+            call.Player.Pay(CurrencyType.Tokens, FactoryRushRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
+            headquarters.UpgradeTime = FactoryRushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
         return CreateReply(call, tokens: true, builtProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
@@ -116,11 +116,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
     {
-        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
-            project.EndTime = RushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
+            call.Player.Pay(CurrencyType.Tokens, FactoryRushRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
+            project.EndTime = FactoryRushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
         return CreateReply(call, tokens: true, builtProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }

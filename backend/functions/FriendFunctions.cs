@@ -6,7 +6,7 @@ namespace Backend;
 /// The server functions for friends: players who have raced each other from the
 /// same room. They can see each other and invite each other to the next race.
 /// </summary>
-public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
+public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
 {
     public const string ReferrerKey = "$referrer";
     private const string RoomInvitationsKey = "$invitations";
@@ -76,7 +76,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// Credits the friend who brought this player to the game, once the new team has reached the second
     /// series. The number of credited players is limited, otherwise one could found teams just for the reward.
     /// </summary>
-    public static void CreditReferrer(ServerCall call)
+    public static void CreditReferrer(ServerFunctionCall call)
     {
         if (!call.Player.Has(ReferrerKey)) return;
         var id = call.Player.Get(ReferrerKey, () => "");
@@ -96,7 +96,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         var pay = new ReferralPay { Friends = [.. referredNames] };
         referredNames.Clear();
         var reward = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
-        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GiveRewardOrTokens(reward.rewards))];
+        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GivePrize(reward.rewards))];
         return pay;
     }
 

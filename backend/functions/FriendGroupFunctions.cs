@@ -6,7 +6,7 @@ namespace Backend;
 /// The server functions for groups: permanent groups of up to ten players. A group is stored in the record
 /// of its founder, even after he has left it, so his record is locked while the group is read or changed.
 /// </summary>
-public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunctions
+public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroupFunctions
 {
     private const string GroupMembershipKey = "$memberOf", GroupInvitationsKey = "$groupInvitations";
     private const int MaxInvitations = 20;
@@ -23,7 +23,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
     }
 
     /// <returns>The group with this ID; null if it no longer exists.</returns>
-    private static StoredGroup? FindGroup(ServerCall call, string id)
+    private static StoredGroup? FindGroup(ServerFunctionCall call, string id)
     {
         var founderId = id.Split('-')[0];
         if (founderId != call.Player.Id) call.Session.LockPlayerRecord(founderId);
@@ -32,7 +32,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
     }
 
     /// <summary>The group with this ID. If the player isn't a member, the call is refused.</summary>
-    private StoredGroup GetOwnGroup(string id) =>
+    private StoredGroup GetGroupIfMember(string id) =>
         FindGroup(call, id) is { } group && group.FindMember(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
 
     private static string GetGroupId(PlayerRecord player) => player.Has(GroupMembershipKey) ? player.Get(GroupMembershipKey, () => "") : "";
@@ -45,15 +45,15 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestWithGroupId request)
     {
-        if (FindGroup(call, request.GroupId) is not { } group || group.FindMember(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new RefusedException("You are not in that group.");
+        if (FindGroup(call, request.GroupId) is not { } group || group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId)) throw new RefusedException("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
-    private bool IsInvited(string id) => call.Player.Has(GroupInvitationsKey) && call.Player.Get<List<string>>(GroupInvitationsKey).Contains(id);
+    private bool HasInvitationToGroup(string id) => call.Player.Has(GroupInvitationsKey) && call.Player.Get<List<string>>(GroupInvitationsKey).Contains(id);
 
     public List<GroupRole> Groups_ListGroupMembers(RequestWithGroupId request)
     {
-        var group = GetOwnGroup(request.GroupId);
+        var group = GetGroupIfMember(request.GroupId);
         return [.. new[] { GroupWithRoles.AdminsRoleID, GroupWithRoles.MembersRoleID }.Select(role => new GroupRole
         {
             RoleId = role, RoleName = role, Members = [.. group.Data.MemberList.Where(member => member.RoleId == role).Select(member => member.EntityId)],
@@ -66,7 +66,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
         var id = $"{call.Player.Id}-{call.NowMs}";
         var group = new GroupWithRoles
         {
-            GroupId = id, GroupName = NameRules.CheckName(request.GroupName, 1, GroupWithRoles.MaxNameLength), Created = call.Now,
+            GroupId = id, GroupName = PlayerChosenNameRules.ValidateAndNormalizeName(request.GroupName, 1, GroupWithRoles.MaxNameLength), Created = call.Now,
             MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.AdminsRoleID }],
         };
         call.Player.Set(GetGroupKey(id), group);
@@ -77,7 +77,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
     /// <summary>Invites a friend of the player to the group.</summary>
     public void Groups_InviteToGroup(RequestInviteFriendToGroup request)
     {
-        GetOwnGroup(request.GroupId);
+        GetGroupIfMember(request.GroupId);
         if (!MatchBackend.GetFriends(call.Player).Exists(knownPlayer => knownPlayer.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
@@ -90,7 +90,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
 
     public void Groups_AcceptGroupInvitation(RequestWithGroupId request)
     {
-        if (!IsInvited(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
+        if (!HasInvitationToGroup(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
         if (FindGroup(call, GetGroupId(call.Player)) != null) throw new RefusedException("You are in a group already.");
         var group = FindGroup(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
         if (group.Data.MemberList.Count >= GroupWithRoles.MaxMemberCount) throw new RefusedException("That group is full.");
@@ -102,7 +102,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
 
     public void Groups_ChangeMemberRole(RequestChangeGroupRole request)
     {
-        var group = GetOwnGroup(request.GroupId);
+        var group = GetGroupIfMember(request.GroupId);
         if (group.FindMember(call.Player.Id)!.RoleId != GroupWithRoles.AdminsRoleID) throw new RefusedException("Only an administrator can do that.");
         if (request.DestinationRoleId is not (GroupWithRoles.AdminsRoleID or GroupWithRoles.MembersRoleID)) throw new RefusedException("There is no such role.");
         if (group.FindMember(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new RefusedException("This player doesn't have that role in the group.");
@@ -117,7 +117,7 @@ public sealed class FriendGroupFunctions(ServerCall call) : IFriendGroupFunction
     /// </summary>
     public void Groups_RemoveMembers(RequestWithGroupId request)
     {
-        var group = GetOwnGroup(request.GroupId);
+        var group = GetGroupIfMember(request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
         call.Player.Remove(GroupMembershipKey);
         if (group.Data.MemberList.Count == 0) group.FounderRecord.Remove(GetGroupKey(request.GroupId));

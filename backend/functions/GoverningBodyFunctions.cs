@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the governing body: public votes, and the strategies that players of the top tier ban.</summary>
-public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunctions
+public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverningBodyFunctions
 {
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
     {
@@ -27,7 +27,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
             var strategiesBannedByPlayers = GoverningBody.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
             if (strategiesBannedByPlayers.Count >= GoverningBody.MaxStrategiesBannedByPlayers && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
-            call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
+            call.Player.Statistics.Set(PlayerStatistics.StrategyBansByPlayerKey, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
         var end = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(call.Week + 2));

@@ -3,19 +3,19 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the weekly leagues, in which players are ranked by prize money and the best are promoted.</summary>
-public sealed class LeaderboardFunctions(ServerCall call) : ILeaderboardFunctions
+public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboardFunctions
 {
     private static readonly string[] LeagueBoardNames = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
         "PrizeMoneyPlatinum"];
 
     private League OwnLeague => call.Player.Get<League>("$league");
 
-    private List<int> PaidWeeks => LeaderboardPrizePayments.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
-    private int FindUnpaidWeek() => LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], PaidWeeks);
+    private List<int> WeeksWithPaidPrize => LeaderboardPrizePayments.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private int FindWeekWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], WeeksWithPaidPrize);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (tier, week) = (OwnLeague.Tier, FindUnpaidWeek());
+        var (tier, week) = (OwnLeague.Tier, FindWeekWithUnpaidPrize());
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
         if (call.Now < DateCalculator.GetLeaderboardPrizeTime(week))
@@ -35,11 +35,11 @@ public sealed class LeaderboardFunctions(ServerCall call) : ILeaderboardFunction
 
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (league, week) = (OwnLeague, FindUnpaidWeek());
+        var (league, week) = (OwnLeague, FindWeekWithUnpaidPrize());
         if (week < 0 || call.Now < DateCalculator.GetLeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var prizes = SeasonPrizes.FromResults(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
-        PaidWeeks.Add(week);
+        WeeksWithPaidPrize.Add(week);
 
         var left = LeagueBoardNames[(int)league.Tier];
         // There is no promotion from the highest league, and no relegation from the lowest.
@@ -53,7 +53,7 @@ public sealed class LeaderboardFunctions(ServerCall call) : ILeaderboardFunction
             call.Player.Statistics.Set(LeagueBoardNames[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", laterWeek), laterWeek);
         }
         var receivedRewards = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
-        call.GiveRewardOrTokens(receivedRewards, prizes.Money, prizes.Tokens,
+        call.GivePrize(receivedRewards, prizes.Money, prizes.Tokens,
         [
             .. GetCosmetics(CosmeticType.motto, entry => entry.mottos), .. GetCosmetics(CosmeticType.logo, entry => entry.logos),
             .. GetCosmetics(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. GetCosmetics(CosmeticType.banner, entry => entry.banners),

@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The server functions after a race: they take the result, settle it and report the rewards.</summary>
-public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
+public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFunctions
 {
     /// <summary>
     /// Takes the result of a race that was simulated on the player's own
@@ -12,7 +12,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// </summary>
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
-        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
+        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
         // Ignore a result that was sent twice: the race has already been counted, or the player has already paid for his next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsCallFromEarlierRace(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
@@ -28,7 +28,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new RefusedException("Your team isn't in this race result.");
         StoreOutcome(call, ticket, CreateOutcome(own, results));
-        RaceEntryFunctions.StoreEarliestRaceEnd(call, ticket);
+        RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
         DeleteRaceTicketAndFeeRecord();
     }
 
@@ -46,8 +46,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     private void DeleteRaceTicketAndFeeRecord()
     {
-        call.Player.Remove(RaceEntryFunctions.TicketKey);
-        call.Player.Remove(RaceEntryFunctions.FeeKey);
+        call.Player.Remove(RaceEntryFunctions.RaceTicketStorageKey);
+        call.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
     }
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
@@ -55,8 +55,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         if (call.CareerProgress.Championship != ChampionshipData.TutorialChampionshipID) throw new RefusedException("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new RefusedException("This isn't a valid race result.");
-        if (RaceSettlement.Waiting(call) != null) return;
-        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
+        if (RaceResultProcessor.Waiting(call) != null) return;
+        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
         // The player has no ticket for a race, so his game has probably sent this result
         // twice: the ticket is removed when the result is stored. Ignore the repetition.
         if (ticket.Seed == 0) return;
@@ -66,27 +66,27 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
-        RaceEntryFunctions.StoreEarliestRaceEnd(call, ticket);
+        RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
         DeleteRaceTicketAndFeeRecord();
     }
 
     /// <summary>Stores a race's outcome, to be settled when the player looks at it.</summary>
-    public static void StoreOutcome(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
+    public static void StoreOutcome(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome)
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
-        if (RaceSettlement.Waiting(call) != null) RaceSettlement.SettleLastRace(call);
+        if (RaceResultProcessor.Waiting(call) != null) RaceResultProcessor.SettleLastRace(call);
         (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, DateCalculator.DayIndex(DateCalculator.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
-        call.Player.Set(RaceSettlement.RaceOutcomeKey, outcome);
+        call.Player.Set(RaceResultProcessor.RaceOutcomeKey, outcome);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
         IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call),
-        State = (int)GetResultState(call.Player),
+        State = (int)GetResultProcessingState(call.Player),
         HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
     };
 
@@ -94,25 +94,25 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// The state of the player's latest result. If he has already seen it and has entered another race, the state is <c>Waiting</c>:
     /// the next result will follow, or he will get his entry fee back because the race was cancelled.
     /// </summary>
-    private static RaceResultState GetResultState(PlayerRecord player)
+    private static RaceResultState GetResultProcessingState(PlayerRecord player)
     {
-        var state = RaceSettlement.GetResultState(player);
-        var isRacing = RaceEntryFunctions.FindPaidFee(player) != null || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
+        var state = RaceResultProcessor.GetResultProcessingState(player);
+        var isRacing = RaceEntryFunctions.FindPaidFee(player) != null || player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
-    public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.SettleLastRace(call);
+    public PostRaceProcessingResult PostRace_ProcessResults() => RaceResultProcessor.SettleLastRace(call);
 
     // These functions return single parts of the result, for games that ask for
     // them one by one. The first call settles the race, the others only read.
 
-    public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.SettleLastRace(call).RewardsResult;
+    public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceResultProcessor.SettleLastRace(call).RewardsResult;
 
-    public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceSettlement.SettleLastRace(call).DriverResults;
+    public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceResultProcessor.SettleLastRace(call).DriverResults;
 
     public PostRaceCareerUpdateReply PostRace_DoPostRaceTicks()
     {
-        var careerUpdate = RaceSettlement.SettleLastRace(call).TicksResult;
+        var careerUpdate = RaceResultProcessor.SettleLastRace(call).TicksResult;
         return new()
         {
             driverContracts = careerUpdate.driverContracts, DriverContractCooldown = careerUpdate.DriverContractCooldown,
@@ -124,27 +124,27 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// <summary>Call when the player has seen the result. Until then, each start of the game shows it.</summary>
     public void PostRace_SetResultStateToProcessed()
     {
-        RaceSettlement.SettleLastRace(call);
-        call.Player.Remove(RaceSettlement.UnreadResultKey);
+        RaceResultProcessor.SettleLastRace(call);
+        call.Player.Remove(RaceResultProcessor.UnreadResultKey);
     }
 
     /// <summary>
     /// Gives up the player's race. The entry fee isn't refunded. If the race has lasted long enough, it still counts as a
     /// race: his drivers' contracts get one race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.CreateUncountedRaceResult(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceResultProcessor.CreateResultForUncountedRace(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
     public PostRaceTicksResult? ForfeitRace()
     {
         PaidFee fee;
-        RaceTicket ticket;
+        RaceEntryTicket ticket;
         if (MatchBackend.LeaveMatch(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
         else
         {
-            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
             if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
         }
-        return RaceEntryFunctions.ShouldCountForfeitForContracts(call, fee, ticket) ? RaceSettlement.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
+        return RaceEntryFunctions.ShouldCountForfeitForContracts(call, fee, ticket) ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
     }
 }

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for race engineers: applicants and contracts.</summary>
-public sealed class RaceEngineerFunctions(ServerCall call) : IRaceEngineerFunctions
+public sealed class RaceEngineerFunctions(ServerFunctionCall call) : IRaceEngineerFunctions
 {
     public const int ApplicantRefreshMinutes = 60;
 
@@ -24,7 +24,7 @@ public sealed class RaceEngineerFunctions(ServerCall call) : IRaceEngineerFuncti
             .Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)]);
     }
 
-    public static Engineer CreateApplicant(ServerCall call, EngineerCreationData profile)
+    public static Engineer CreateApplicant(ServerFunctionCall call, EngineerCreationData profile)
     {
         var championship = call.Content.Championship(call.CareerProgress.Championship)
             ?? call.Content.Championship(call.Series.Championships[0])!;

@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The player's right to drive one race. Its seed keeps the grid the same, however often the game asks for it.</summary>
-public sealed class RaceTicket
+public sealed class RaceEntryTicket
 {
     public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
     public GameModes Mode;
@@ -22,15 +22,15 @@ public sealed class RaceTicket
 }
 
 /// <summary>The server functions for entering a race: paying and refunding the entry fee, and getting a ticket for the race.</summary>
-public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
+public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunctions
 {
-    public const string FeeKey = "$fee", TicketKey = "$ticket", EarliestRaceEndKey = "$driven";
+    public const string EntryFeeStorageKey = "$fee", RaceTicketStorageKey = "$ticket", EarliestRaceEndStorageKey = "$driven";
 
     /// <summary>
     /// The shortest time that a race can take, in seconds, for short, medium and long races. It is the
     /// same for all circuits, because a race has as many laps as the best car can drive in that time.
     /// </summary>
-    private static readonly int[] MinRaceSeconds = [80, 104, 120];
+    private static readonly int[] MinRaceSecondsByLength = [80, 104, 120];
 
     public PayForRaceResult Championship_PayForRace(RequestPayForRace request)
     {
@@ -38,7 +38,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
         if (!HasContractedDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
-        result.UsingBannedStrats = !WeeklyEventFunctions.IsTeamLent(call, mode) && TeamFunctions.IsUsingBannedStrategy(call);
+        result.UsingBannedStrats = !WeeklyEventFunctions.IsRacingWithLentTeam(call, mode) && TeamFunctions.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
         if (GetSecondsUntilNextRace() is > 0 and var left)
@@ -54,7 +54,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
-        call.Player.Set(FeeKey, result.Fee = fee);
+        call.Player.Set(EntryFeeStorageKey, result.Fee = fee);
         return WithBalances(result);
     }
 
@@ -76,39 +76,39 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
                 var eventData = WeeklyEventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
                 if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
-                WeeklyEventFunctions.UpdateTeamLentByEvent(call, eventData);
+                WeeklyEventFunctions.PrepareTeamForEvent(call, eventData);
                 return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call)) };
             default: throw new RefusedException("This kind of race has no entry fee.");
         }
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey) ? player.Get<PaidFee>(EntryFeeStorageKey) : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<JoinedMatch>(MatchBackend.CurrentMatchStorageKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,
     /// such a call may arrive after the player has paid for the next race.
     /// </summary>
-    public static bool IsCallFromEarlierRace(ServerCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
+    public static bool IsCallFromEarlierRace(ServerFunctionCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.</summary>
-    public static bool HasPaidFee(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
+    public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(EntryFeeStorageKey) && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode != GameModes.PlayWithFriends;
 
     /// <summary>
     /// Whether the player has paid for this kind of race. The fee for another kind doesn't
     /// count. Otherwise he could enter an expensive race after paying for a cheap one.
     /// </summary>
-    public static bool HasPaidFee(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
+    public static bool HasPaidFee(ServerFunctionCall call, GameModes mode) => call.Player.Has(EntryFeeStorageKey) && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode == mode;
 
     /// <summary>
     /// Whether the player has paid for this kind of race and has got his ticket for it. An event's fee no longer counts
     /// after another event has begun, because the new event may cost more, or may not lend the player the same team.
     /// </summary>
-    public static bool CanRace(ServerCall call, GameModes mode) =>
-        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
-        && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
+    public static bool CanRace(ServerFunctionCall call, GameModes mode) =>
+        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(EntryFeeStorageKey).Event is not { } paid || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
+        && call.Player.Get<RaceEntryTicket>(RaceTicketStorageKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
-    public static void CheckFeePaid(ServerCall call, GameModes mode)
+    public static void CheckFeePaid(ServerFunctionCall call, GameModes mode)
     {
         if (!HasPaidFee(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
     }
@@ -117,7 +117,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether both of the player's drivers have a contract. Always true
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
-    public static bool HasContractedDrivers(ServerCall call, GameModes mode) => WeeklyEventFunctions.IsTeamLent(call, mode)
+    public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) => WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
         || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
@@ -125,27 +125,27 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// duration. If this time is too far ahead, the player has to wait before he can race again. Otherwise he could close
     /// the game during each race to save time, because the game then simulates the rest in a moment, and the result counts.
     /// </summary>
-    public static void StoreEarliestRaceEnd(ServerCall call, RaceTicket ticket) =>
-        call.Player.Set(EarliestRaceEndKey, Math.Max(GetEarliestRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
+    public static void StoreEarliestPossibleRaceEnd(ServerFunctionCall call, RaceEntryTicket ticket) =>
+        call.Player.Set(EarliestRaceEndStorageKey, Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
 
     /// <summary>
     /// The earliest time at which the player's races can be over, in milliseconds. Returns 0 if the stored time is more than
     /// two races in the future. The clock must then have been set back, and the player would have to wait for too long.
     /// </summary>
-    private static long GetEarliestRaceEnd(ServerCall call) =>
-        call.Player.GetUnixTimeMs(EarliestRaceEndKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSeconds[^1] ? endTime : 0;
+    private static long GetEarliestPossibleRaceEnd(ServerFunctionCall call) =>
+        call.Player.GetUnixTimeMs(EarliestRaceEndStorageKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSecondsByLength[^1] ? endTime : 0;
 
-    private static long GetMinRaceMilliseconds(ServerCall call, int championship) =>
-        1000L * MinRaceSeconds[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSeconds.Length - 1)];
+    private static long GetMinRaceMilliseconds(ServerFunctionCall call, int championship) =>
+        1000L * MinRaceSecondsByLength[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSecondsByLength.Length - 1)];
 
     /// <summary>
     /// Whether a race that was given up counts as driven: it must have been paid for and
     /// begun, and the shortest time for such a race must have passed. Otherwise players
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
-    public static bool ShouldCountForfeitForContracts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
+    public static bool ShouldCountForfeitForContracts(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
-    private int GetSecondsUntilNextRace() => (int)Math.Max(0, (GetEarliestRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
+    private int GetSecondsUntilNextRace() => (int)Math.Max(0, (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
 
     public PayForRaceResult Championship_RefundRaceFees()
     {
@@ -153,7 +153,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (!IsCallFromEarlierRace(call))
         {
             RefundFee();
-            call.Player.Remove(TicketKey);
+            call.Player.Remove(RaceTicketStorageKey);
         }
         return WithBalances(new() { Fee = FindPaidFee(call.Player) });
     }
@@ -162,17 +162,17 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether there is an entry fee to refund. While the player is in a match, no fee
     /// is refunded, because his game would take that as a sign that the match is over.
     /// </summary>
-    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(FeeKey) && !IsCallFromEarlierRace(call);
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(EntryFeeStorageKey) && !IsCallFromEarlierRace(call);
 
     private bool RefundFee()
     {
-        if (!call.Player.Has(FeeKey)) return false;
-        var fee = call.Player.Get<PaidFee>(FeeKey);
+        if (!call.Player.Has(EntryFeeStorageKey)) return false;
+        var fee = call.Player.Get<PaidFee>(EntryFeeStorageKey);
         call.Player.Earn(CurrencyType.Money, fee.MN);
         call.Player.Earn(CurrencyType.Tokens, fee.PT);
         call.Player.Earn(CurrencyType.EventCurrency, fee.EC);
         call.Player.Statistics.Add(PlayerStatistics.MoneySpent, -fee.MN);
-        call.Player.Remove(FeeKey);
+        call.Player.Remove(EntryFeeStorageKey);
         return !fee.IsFree();
     }
 
@@ -205,12 +205,12 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         });
         // Races of friends need no ticket: the match server lets players in by itself.
         if (mode == GameModes.PlayWithFriends) return;
-        var ticket = call.Player.Get<RaceTicket>(TicketKey);
+        var ticket = call.Player.Get<RaceEntryTicket>(RaceTicketStorageKey);
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
             return;
         // The player may have been promoted since he paid, and races of the new championship cost more.
-        if (!isTrialRace && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidChampionship && paidChampionship != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
-        call.Player.Set(TicketKey, new RaceTicket
+        if (!isTrialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship && paidChampionship != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
+        call.Player.Set(RaceTicketStorageKey, new RaceEntryTicket
         {
             Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,
             Seed = call.Random.NextUInt64() | 1, Started = call.NowMs,

@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The server functions that prepare a race: the teams, their qualifying powers and stats, and the grid.</summary>
-public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
+public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
 {
     private const int MaxTeamsPerRace = 10;
 
@@ -36,8 +36,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             while (!takenQualifyingPowers.Add(team.Car1QPower)) team.Car1QPower++;
             while (!takenQualifyingPowers.Add(team.Car2QPower)) team.Car2QPower++;
         }
-        if (call.Player.Has(RaceEntryFunctions.TicketKey))
-            call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Objective =
+        if (call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey))
+            call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Objective =
                 SponsorTargetRules.GetTargetPlace(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
     }
@@ -46,7 +46,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeamCount(request.players.Count);
-        var race = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed;
+        var race = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed;
         return [.. request.players.DistinctBy(entry => entry.id).Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
     }
 
@@ -71,7 +71,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
         CheckTeamCount(request.players.Length);
-        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
+        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
         var rules = call.Content.Ruleset(call.Content.Championship(call.CareerProgress.Championship)?.Ruleset ?? 1);
         return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {

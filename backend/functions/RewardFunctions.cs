@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for regular rewards: the free reward every half hour, the login calendar, and memberships.</summary>
-public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
+public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
 {
     public RetentionFreeClaimResponse Retention_ClaimFreeReward()
     {
@@ -15,7 +15,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         CareerMaintenance.GiveEmergencyMoney(call);
         var reply = new RetentionFreeClaimResponse
         {
-            claimed = true, rewards = call.GiveRewardOrTokens(table.freeRewards[series].rewards), DriverCooldown = call.DriverCooldowns,
+            claimed = true, rewards = call.GivePrize(table.freeRewards[series].rewards), DriverCooldown = call.DriverNegotiationCooldowns,
             WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.IsWillingToRenewContract == true)],
         };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
@@ -33,7 +33,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
         if (offered == null || call.Player.GetFlag("FBLinked") || !ProfilePictureStore.IsProfileShownToOthers(call.Player)) return new();
         call.Player.Set("FBLinked", true);
-        return new() { claimed = true, rewards = call.GiveRewardOrTokens(offered.rewards) };
+        return new() { claimed = true, rewards = call.GivePrize(offered.rewards) };
     }
 
     // ---- the login calendar, with a reward for each of seven days ----
@@ -84,7 +84,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         };
         if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && FindDailyReward(calendar.Index, request.path) is { } today)
         {
-            reply.reward = call.GiveRewardOrTokens(today);
+            reply.reward = call.GivePrize(today);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
@@ -93,7 +93,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseWatchedAdvert(call))
         {
-            reply.reward = call.GiveRewardOrTokens(adReward);
+            reply.reward = call.GivePrize(adReward);
             reply.claimed = true;
             calendar.AdIndex++;
         }
@@ -111,17 +111,17 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     // ---- membership ----
 
     private const string LastVipRewardDayKey = "VIP";
-    private const int MaxStoredVipRewardDays = 60;
+    private const int MaxVipRewardHistoryEntries = 60;
 
     /// <summary>The player's membership; null if he has none. If he has several, the one that lasts longest counts.</summary>
-    public static ItemInstance? FindVipMembership(ServerCall call) =>
+    public static ItemInstance? FindVipMembership(ServerFunctionCall call) =>
         call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
 
-    private static VIPData GetVipMembershipType(ServerCall call, ItemInstance token) =>
+    private static VIPData GetVipMembershipType(ServerFunctionCall call, ItemInstance token) =>
         call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
 
     /// <summary>How many times faster the drivers of a player with a membership gain experience; 1 without one.</summary>
-    public static float GetExperienceFactor(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
+    public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
         .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
@@ -129,7 +129,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// as the number of days that the membership had left, which is different for each
     /// of its days. So each day pays once, even if the clock was wrong for a while.
     /// </summary>
-    private static List<int> GetCollectedVipRewardDays(ServerCall call) =>
+    private static List<int> GetCollectedVipRewardDays(ServerFunctionCall call) =>
         call.Player.Get("$membershipPaid", () => call.Player.Has(LastVipRewardDayKey) ? new List<int> { call.Player.GetNumber(LastVipRewardDayKey) } : []);
 
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
@@ -143,16 +143,16 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             var kind = GetVipMembershipType(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
-            RecordVipRewardDay(call, daysLeft);
+            MarkVipRewardAsCollected(call, daysLeft);
         }
         return new() { Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
-    private static void RecordVipRewardDay(ServerCall call, int membershipDaysLeft)
+    private static void MarkVipRewardAsCollected(ServerFunctionCall call, int membershipDaysLeft)
     {
         var paid = GetCollectedVipRewardDays(call);
         paid.Add(membershipDaysLeft);
-        if (paid.Count > MaxStoredVipRewardDays) paid.RemoveAt(0);
+        if (paid.Count > MaxVipRewardHistoryEntries) paid.RemoveAt(0);
         call.Player.Set(LastVipRewardDayKey, membershipDaysLeft);
     }
 
@@ -164,7 +164,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// include their remaining days. Null for the membership without an end that players get in the top tier. It removes
     /// no other membership, because the player loses it when he starts a new career, but keeps those that he has paid for.
     /// </param>
-    public static ItemInstance GiveVipMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
+    public static ItemInstance GiveVipMembership(ServerFunctionCall call, string id, string itemClass, DateTime? expiryTime)
     {
         var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call).Contains(MembershipRules.GetDaysLeft(own.Expiration, call.Now));
         foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
@@ -172,8 +172,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
         GetCollectedVipRewardDays(call).Clear();
         call.Player.Remove(LastVipRewardDayKey);
-        if (isTodaysRewardPaid) RecordVipRewardDay(call, MembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
-        call.UpdatePublicVipTags();
+        if (isTodaysRewardPaid) MarkVipRewardAsCollected(call, MembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
+        call.UpdatePlayerVipTags();
         return token;
     }
 }

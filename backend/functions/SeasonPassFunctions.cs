@@ -3,26 +3,26 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the season pass: four weeks with thirty levels, which the player climbs by racing.</summary>
-public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
+public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFunctions
 {
-    public const string SeasonPassPayoutKey = "$settledPass";
+    public const string SeasonPassPayoutStorageKey = "$settledPass";
 
     /// <summary>
     /// The player's progress on the current season pass. If the previous one has
     /// just ended, the rewards that he had reached but not claimed are paid first.
     /// </summary>
-    public static PlayerSeasonPassData GetCurrentProgress(ServerCall call)
+    public static PlayerSeasonPassData GetCurrentProgress(ServerFunctionCall call)
     {
         const string key = "SeasonPassData";
         var progress = call.Player.Get<PlayerSeasonPassData>(key);
         var seasonPassId = call.Day / TitleData.SeasonPassDays;
         if (progress.seasonPassID == seasonPassId) return progress;
         if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
-        call.Player.Set(key, SeasonPassAndTournamentArchive.SwitchSeasonPassOrTournament(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
+        call.Player.Set(key, SeasonPassAndTournamentArchive.ArchivePreviousAndRestoreNext(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
-    private static void PayUnclaimedRewards(ServerCall call, PlayerSeasonPassData progress)
+    private static void PayUnclaimedRewards(ServerFunctionCall call, PlayerSeasonPassData progress)
     {
         if (progress.totalValue == 0) return;
         var seasonPass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
@@ -34,7 +34,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
             ClaimReward(progress.freeClaims, seasonPass.freeRewards, level);
             if (isMember) ClaimReward(progress.premiumClaims, seasonPass.premiumRewards, level);
         }
-        if (settledSeasonPass.Rewards > 0) call.Player.Set(SeasonPassPayoutKey, settledSeasonPass);
+        if (settledSeasonPass.Rewards > 0) call.Player.Set(SeasonPassPayoutStorageKey, settledSeasonPass);
 
         void ClaimReward(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
@@ -50,9 +50,9 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     /// The rewards that the previous season pass has paid during this call. They are sent with the reply,
     /// because the player's game doesn't know yet that he has received them.
     /// </summary>
-    public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerCall call)
+    public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerFunctionCall call)
     {
-        if (!call.Player.Has(SeasonPassPayoutKey) || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutKey) is not { } settledSeasonPass || settledSeasonPass.Time != call.Now) return [];
+        if (!call.Player.Has(SeasonPassPayoutStorageKey) || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } settledSeasonPass || settledSeasonPass.Time != call.Now) return [];
         foreach (var givenReward in settledSeasonPass.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
         return settledSeasonPass.Given;
     }
@@ -65,12 +65,12 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         public List<GlobalPlayerResult> Given = [];
     }
 
-    private static bool HasVipMembershipAt(ServerCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
+    private static bool HasVipMembershipAt(ServerFunctionCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
 
-    private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)
+    private static GlobalPlayerResult? Pay(ServerFunctionCall call, SeasonPassReward[] rewards)
     {
         var championshipClass = (int)(call.Content.Championship(call.CareerProgress.Championship)?.Class ?? 0);
-        return SeasonPassRules.FindReward(rewards, call.CareerProgress.Series, championshipClass)?.reward is { } reward ? call.GiveRewardOrTokens(reward) : null;
+        return SeasonPassRules.FindReward(rewards, call.CareerProgress.Series, championshipClass)?.reward is { } reward ? call.GivePrize(reward) : null;
     }
 
     public SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request)

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the shop: the daily deals and the contents of purchases.</summary>
-public sealed class ShopFunctions(ServerCall call) : IShopFunctions
+public sealed class ShopFunctions(ServerFunctionCall call) : IShopFunctions
 {
     public List<StoreDeal> Store_GetDailyDeals() => call.Server.Shop.Deals(call);
 
@@ -12,7 +12,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 
     public OpenPackResult Store_GetPurchasedItems(RequestGetPurchasedItems request) => new()
     {
-        Items = [.. (call.Server.Shop.GetBoughtContents(call, request.ItemID).items ?? [])
+        Items = [.. (call.Server.Shop.GetBoughtItemContents(call, request.ItemID).items ?? [])
             .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
     };
 
@@ -30,7 +30,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 
     public BundleMaterialsData Store_RedeemPurchasedMaterials(RequestRedeemPurchasedCosmetics request)
     {
-        var bundle = call.Server.Shop.GetBoughtContents(call, request.ItemID);
+        var bundle = call.Server.Shop.GetBoughtItemContents(call, request.ItemID);
         return new()
         {
             C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
@@ -40,7 +40,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 
     public BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request)
     {
-        var bundle = call.Server.Shop.GetBoughtContents(call, request.ItemID);
+        var bundle = call.Server.Shop.GetBoughtItemContents(call, request.ItemID);
         return new() { Ba = bundle.Ba, Lo = bundle.Lo, Bg = bundle.Bg, Mo = bundle.Mo, Ve = bundle.Ve, Li = bundle.Li };
     }
 }

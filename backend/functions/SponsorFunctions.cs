@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
+public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunctions
 {
     public static void Open(SponsorPlayerData sponsor, int tier) =>
         (sponsor.state, sponsor.tier, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.optionA,
@@ -46,7 +46,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
 
     public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
-        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
+public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
 {
     /// <summary>
     /// Assigns drivers, strategies and engines to the player's two cars. The request
@@ -22,7 +22,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             if (IsCardAssignedToCar(call.CurrentTeam, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
-            if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
+            if (!call.CareerProgress.IsItemUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Refuse a banned strategy if the player has already paid for a race. Before that, he may choose it, because
             // the strategies are checked again when he pays. Races of friends cost nothing and allow all strategies.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
@@ -32,7 +32,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
-    public static bool IsUsingBannedStrategy(ServerCall call)
+    public static bool IsUsingBannedStrategy(ServerFunctionCall call)
     {
         var bannedStrategies = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series);
         return call.CurrentTeam.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
@@ -41,7 +41,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public static bool IsCardAssignedToCar(TeamSerialized deck, string id) =>
         deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
 
-    private static void Store(ServerCall call, List<string> drivers, List<string> strategies, List<string> engines)
+    private static void Store(ServerFunctionCall call, List<string> drivers, List<string> strategies, List<string> engines)
     {
         var deck = new TeamSerialized();
         for (var car = 0; car < 2; car++)
@@ -66,7 +66,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     /// The IDs of the engine modes that are chosen for a car. Only call this if the car has the engine that
     /// the player builds himself. For other engines, the stored team contains indexes of modes instead of IDs.
     /// </summary>
-    private static List<int> GetCustomEngineModes(ServerCall call, int car)
+    private static List<int> GetCustomEngineModes(ServerFunctionCall call, int car)
     {
         var engine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
         return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
@@ -76,7 +76,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     /// Updates the player's stored team after his cards have changed. It contains the
     /// drivers, strategies and engines of his two cars, and other players can see it.
     /// </summary>
-    public static void UpdateStoredTeam(ServerCall call)
+    public static void RefreshCardDetailsInTeam(ServerFunctionCall call)
     {
         var deck = call.CurrentTeam;
         Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
@@ -87,7 +87,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
-        var lentTeam = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
+        var lentTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey) && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
         var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, lentTeam);
         return new()
         {

@@ -7,7 +7,7 @@ namespace Backend;
 public sealed class TournamentRaceScore { public int Tournament = -1, Day, Points; }
 
 /// <summary>The tournaments: who can enter, their points and prizes, and their shop.</summary>
-public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
+public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFunctions
 {
     public const string LeaderboardName = "Masters";
     private const int RacesPerDay = 2, LastPlace = 20;
@@ -18,25 +18,25 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// tournament that he raced in; older ones are in the <see cref="SeasonPassAndTournamentArchive"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
-        GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
+        GetTournamentProgress(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
 
-    private const string TournamentDataKey = "TournamentData";
-    private static TournamentPlayerData GetTournamentData(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentDataKey);
+    private const string TournamentProgressKey = "TournamentData";
+    private static TournamentPlayerData GetTournamentProgress(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentProgressKey);
     private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetPastResultsByTournamentAndDay(PlayerRecord player) =>
-        SeasonPassAndTournamentArchive.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
+        SeasonPassAndTournamentArchive.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentProgressKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
 
     // ---- racing ----
 
     /// <returns>Why the player can't race now; null when he can.</returns>
-    public static string? FindEntryObstacle(ServerCall call)
+    public static string? FindEntryObstacle(ServerFunctionCall call)
     {
         var now = TournamentSchedule.At(call.Now);
         if (call.CareerProgress.Series < call.Number("TournamentUnlockTier")) return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raceCount = GetResults(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
-        if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raceCount++;
+        if (RaceResultProcessor.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raceCount++;
         return raceCount >= RacesPerDay ? "You have already driven both of today's races." : null;
     }
 
@@ -44,7 +44,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// Adds the points of a race to the tournament's leaderboard as soon as the
     /// race is over, for the player and for the computer teams that he raced.
     /// </summary>
-    public static TournamentRaceScore ScoreRace(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
+    public static TournamentRaceScore ScoreRace(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
     {
         var day = TournamentSchedule.At(DateCalculator.FromMilliseconds(ticket.Started));
         var table = call.Content.Points((GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
@@ -65,19 +65,19 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// Counts a race that the player has left as one of his two races that day, in last
     /// place. Otherwise he could leave a race that goes badly and start another one.
     /// </summary>
-    public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket)
+    public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket)
     {
         var day = TournamentSchedule.At(DateCalculator.FromMilliseconds(ticket.Started));
         AddResult(call, new() { Tournament = day.ID, Day = day.DayIndex }, LastPlace);
     }
 
     /// <summary>Adds a race to the player's tournament results.</summary>
-    public static void AddResult(ServerCall call, TournamentRaceScore race, int position)
+    public static void AddResult(ServerFunctionCall call, TournamentRaceScore race, int position)
     {
-        var record = GetTournamentData(call.Player);
+        var record = GetTournamentProgress(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = SeasonPassAndTournamentArchive.SwitchSeasonPassOrTournament(call.Player, TournamentDataKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = SeasonPassAndTournamentArchive.ArchivePreviousAndRestoreNext(call.Player, TournamentProgressKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
@@ -88,15 +88,15 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     }
 
     /// <summary>Stores how often the player has raced today, for other players to see on the leaderboard.</summary>
-    private static void StorePlayersDailyRaceCount(ServerCall call, TournamentRaceScore race, int races)
+    private static void StorePlayersDailyRaceCount(ServerFunctionCall call, TournamentRaceScore race, int races)
     {
         var today = TournamentSchedule.At(call.Now);
         if ((race.Tournament, race.Day) != (today.ID, today.DayIndex)) return;
-        foreach (var oldTag in call.Player.Tags.FindAll(IsTournamentTag)) call.Player.Tag(oldTag, false);
-        call.Player.Tag(CreateTournamentTag(call.Now, races), true);
+        foreach (var oldTag in call.Player.Tags.FindAll(IsTournamentPlayerTag)) call.Player.Tag(oldTag, false);
+        call.Player.Tag(CreateDailyRaceCountTag(call.Now, races), true);
     }
 
-    public static bool IsTournamentTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
+    public static bool IsTournamentPlayerTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
     public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
@@ -105,7 +105,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// Chooses the computer teams for a tournament race: those whose points are
     /// closest to the player's. The better their place, the better their car.
     /// </summary>
-    public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice random)
+    public static string[] Field(ServerFunctionCall[] players, ChampionshipData championship, int count, Dice random)
     {
         var firstPlayer = players[0];
         var today = TournamentSchedule.At(firstPlayer.Now);
@@ -114,11 +114,11 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
         int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, firstPlayer.Now, opponentResults) - own)).Take(count).Order()];
-        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.GetStrengthRank(championship.ID, teamNumber));
+        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.GetWeakerTeamCount(championship.ID, teamNumber));
         return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
     }
 
-    public static string CreateTournamentTag(DateTime now, int races)
+    public static string CreateDailyRaceCountTag(DateTime now, int races)
     {
         var today = TournamentSchedule.At(now);
         return $"T_{today.ID}_{today.DayIndex}_{races}";
@@ -126,7 +126,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- prizes ----
 
-    private static List<int> GetTournamentsWithPaidPrize(ServerCall call) => LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, GetTournamentData(call.Player).LastCollectedTournamentID);
+    private static List<int> GetTournamentsWithPaidPrize(ServerFunctionCall call) => LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, GetTournamentProgress(call.Player).LastCollectedTournamentID);
     private int FindTournamentWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
 
     public EndTournamentResults Tournament_GetResults()
@@ -157,7 +157,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         {
             var (type, value) = (rewards.types[i], rewards.values[i]);
             if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
-            else call.GiveRewardOrTokens(new GlobalPlayerReward
+            else call.GivePrize(new GlobalPlayerReward
             {
                 rewardValue = value, rewardType = type switch
                 {
@@ -169,7 +169,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
             });
         }
         GetTournamentsWithPaidPrize(call).Add(tournament);
-        GetTournamentData(call.Player).LastCollectedTournamentID = tournament;
+        GetTournamentProgress(call.Player).LastCollectedTournamentID = tournament;
         // Don't store a victory in "TournamentsBestPlacement". It would be stored as 0, which
         // means there that the player has no placement yet. Victories are counted in "TournamentsWon".
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
@@ -188,7 +188,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- tournament shop ----
 
-    public static TournamentStoreEntry[] GetOpenShops(ServerCall call)
+    public static TournamentStoreEntry[] GetOpenShops(ServerFunctionCall call)
     {
         var title = call.Server.TitleData;
         var current = TitleData.GetTournamentStores(call.Now);
@@ -197,7 +197,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     }
 
     /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
-    public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerCall call, Predicate<TournamentStoreEntryCosts> isWanted)
+    public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerFunctionCall call, Predicate<TournamentStoreEntryCosts> isWanted)
     {
         var offeredIds = GetOpenShops(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts"),

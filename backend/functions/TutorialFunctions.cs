@@ -3,19 +3,19 @@ using Career;
 namespace Backend;
 
 /// <summary>The server functions for the tutorial of a new career.</summary>
-public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
+public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFunctions
 {
     /// <summary>
     /// Whether the player is still in the tutorial. It ends with his first
     /// race in a championship, even if his game hasn't reported the last step.
     /// </summary>
-    public static bool IsInTutorial(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAfterTutorial == 0;
+    public static bool IsInTutorial(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAfterTutorial == 0;
 
     /// <summary>
     /// Whether a new team is about to sign its first driver, who accepts any offer.
     /// Renewed contracts of the drivers with whom the team was founded don't count.
     /// </summary>
-    public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
+    public static bool IsSigningFirstDriver(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
 
     /// <summary>

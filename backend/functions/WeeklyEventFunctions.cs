@@ -4,13 +4,13 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>Events: races that are held only for some days, with their own entry conditions, points and prizes.</summary>
-public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunctions
+public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEventFunctions
 {
-    public const string LeaderboardName = "EventPoints", PlayerEventDataKey = "EventData";
+    public const string LeaderboardName = "EventPoints", PlayerEventProgressKey = "EventData";
 
     /// <summary>The key under which a player's record stores the team that an event has lent him.</summary>
-    private const string LentTeamKey = "EventTeam";
-    public const string LentLiveryKey = "EventLiveryID";
+    private const string TeamLentByEventKey = "EventTeam";
+    public const string LiveryLentByEventKey = "EventLiveryID";
 
     private static EventData GetCurrentEvent(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
@@ -21,37 +21,37 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     /// How many seconds after the deadline the last races of an event may still begin. A player
     /// who has paid just before the deadline needs some time until his match begins.
     /// </summary>
-    private const int MaxSecondsAfterEntryDeadline = 60;
+    private const int RaceStartGraceSeconds = 60;
 
     /// <summary>
     /// Whether a race of the event can still begin. On the last day, races have to begin
     /// some time before the end, so that nobody scores after the prizes have been paid.
     /// </summary>
-    public static bool CanRaceBegin(ServerCall call) => Running(call.Server) != null && (EventSchedule.IsRunningTomorrow(GetCurrentEvent(call.Server), call.Now)
-        || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - MaxSecondsAfterEntryDeadline) <= DateCalculator.GetNextDailyTickTime(call.Now));
+    public static bool CanRaceBegin(ServerFunctionCall call) => Running(call.Server) != null && (EventSchedule.IsRunningTomorrow(GetCurrentEvent(call.Server), call.Now)
+        || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - RaceStartGraceSeconds) <= DateCalculator.GetNextDailyTickTime(call.Now));
 
     /// <summary>The ID of the current event, and a number that is different each time the event is held.</summary>
     public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server) => GetCurrentEvent(server) is var now ? (now.data.id, EventSchedule.GetOccurrenceNumber(now)) : default;
 
-    public static EventChampionshipData? FindChampionship(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
+    public static EventChampionshipData? FindChampionship(GameContent content, int id) => Array.Find(content.WeeklyEvents.EventsChampionshipData, championship => championship.id == id);
 
-    public static PerRacePayment? GetPrizes(CareerContent content, RaceOutcome race) =>
-        content.GetPerRacePayment(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
+    public static PerRacePayment? GetPrizes(GameContent content, RaceOutcome race) =>
+        content.FindRacePrizeTable(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
 
     /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
     public static int GetTodaysRaceIndex(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
 
     /// <summary>Whether the player has raced in an event today. A race counts as soon as it is over, even if it hasn't been settled yet.</summary>
-    public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayerEventDataKey).lastPlayedDay == call.Day
-        || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
+    public static bool HasRacedToday(ServerFunctionCall call) => call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay == call.Day
+        || RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
     /// <summary>
     /// Stores that the player has raced in the event today, although he has given up the
     /// race. Only the first race of a day can be free. The game offers no way to give up an
     /// event's race, but a manipulated game could give up free races until one goes well.
     /// </summary>
-    public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket) =>
-        call.Player.Get<PlayerEventData>(PlayerEventDataKey).lastPlayedDay = DateCalculator.DayIndex(DateCalculator.FromMilliseconds(ticket.Started));
+    public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket) =>
+        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay = DateCalculator.DayIndex(DateCalculator.FromMilliseconds(ticket.Started));
 
     // ---- Lent teams ----
 
@@ -62,20 +62,20 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
         var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0 && request.teamIndex < eventData.teamIds.Length
-            ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == eventData.teamIds[request.teamIndex]) : null;
+            ? Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => team.teamID == eventData.teamIds[request.teamIndex]) : null;
         if (team == null) throw new RefusedException("This team isn't part of the event.");
-        call.Player.Set(LentLiveryKey, team.liveryID);
+        call.Player.Set(LiveryLentByEventKey, team.liveryID);
         return LendTeam(call, team);
     }
 
-    private static TeamSerialized LendTeam(ServerCall call, EventSelectTeamData team)
+    private static TeamSerialized LendTeam(ServerFunctionCall call, EventSelectTeamData team)
     {
         var lentTeam = new TeamSerialized
         {
             Drivers = [new() { ItemId = team.driversCar1[0] }, new() { ItemId = team.driversCar2[0] }],
             Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }], Engines = call.CurrentTeam.Engines,
         };
-        call.Player.Set(LentTeamKey, lentTeam);
+        call.Player.Set(TeamLentByEventKey, lentTeam);
         return lentTeam;
     }
 
@@ -83,21 +83,21 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     /// Prepares the player's team for an event. If the event lends teams, the player gets the one that he chose last, with
     /// his current engines; if he hasn't chosen any, the call is refused. If it lends none, a team lent earlier is removed.
     /// </summary>
-    public static void UpdateTeamLentByEvent(ServerCall call, EventChampionshipData eventData)
+    public static void PrepareTeamForEvent(ServerFunctionCall call, EventChampionshipData eventData)
     {
-        if (!eventData.hasTeamSelect) call.Player.Remove(LentTeamKey);
+        if (!eventData.hasTeamSelect) call.Player.Remove(TeamLentByEventKey);
         else if (FindChosenTeam(call, eventData) is { } team) LendTeam(call, team);
         else throw new RefusedException("Choose a team first.");
     }
 
-    private static EventSelectTeamData? FindChosenTeam(ServerCall call, EventChampionshipData eventData) =>
-        Array.Find(call.Content.Events.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(LentLiveryKey));
+    private static EventSelectTeamData? FindChosenTeam(ServerFunctionCall call, EventChampionshipData eventData) =>
+        Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(LiveryLentByEventKey));
 
     /// <summary>Whether the player races with a team that an event lends, instead of his own drivers and their strategies.</summary>
-    public static bool IsTeamLent(ServerCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
+    public static bool IsRacingWithLentTeam(ServerFunctionCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
     /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
-    public static TeamSerialized? FindLentTeam(PlayerRecord player) => player.Has(LentTeamKey) ? player.Get<TeamSerialized>(LentTeamKey) : null;
+    public static TeamSerialized? FindLentTeam(PlayerRecord player) => player.Has(TeamLentByEventKey) ? player.Get<TeamSerialized>(TeamLentByEventKey) : null;
 
     // ---- Points and prizes ----
 
@@ -105,7 +105,7 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     /// Adds the race's points to the event's leaderboard as soon as the race is over. If they were
     /// added when the player looks at the result, the event might be over and the prizes paid.
     /// </summary>
-    public static void Count(ServerCall call, RaceOutcome race)
+    public static void Count(ServerFunctionCall call, RaceOutcome race)
     {
         if (FindChampionship(call.Content, race.Event) is not { } championship) return;
         var table = call.Content.Points(championship.pointDist)!;
@@ -117,14 +117,14 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     /// Pays the player for the race's points. Depending on the event, he gets event currency for
     /// each point, or a reward whenever his total reaches a certain number of points.
     /// </summary>
-    public static void PayRewards(ServerCall call, RaceOutcome race, RewardsResult result)
+    public static void PayRewards(ServerFunctionCall call, RaceOutcome race, RewardsResult result)
     {
         if (race.EventPoints == null) Count(call, race);
         if (FindChampionship(call.Content, race.Event) is not { } championship) return;
         (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, race.EventPoints!.Value);
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
-        var playerEventHistory = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
+        var playerEventHistory = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
         if (playerEventHistory.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
         (playerEventHistory.lastPlayedEventID, playerEventHistory.lastPlayedLeaderboardVersion, playerEventHistory.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
@@ -135,7 +135,7 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
             call.Player.Earn(CurrencyType.EventCurrency, result.EventPts);
             result.RewardsDelta.EC = result.EventPts;
         }
-        if (championship.rewardStructure != EventRewardStructureType.Ladder || Array.Find(call.Content.Events.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps) return;
+        if (championship.rewardStructure != EventRewardStructureType.Ladder || Array.Find(call.Content.WeeklyEvents.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps) return;
         foreach (var step in steps.levels.Where(step => previousPoints < step.pointsRequired && step.pointsRequired <= totalPoints))
         {
             switch (step.rewardType)
@@ -159,7 +159,7 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     /// </summary>
     public EventCosmeticRewards Event_CollectRewards()
     {
-        var playerEventHistory = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
+        var playerEventHistory = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         var prize = new EventCosmeticRewards();
         if (playerEventHistory.collectedLeaderboardVersion == playerEventHistory.lastPlayedLeaderboardVersion
             || Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == playerEventHistory.lastPlayedLeaderboardVersion) return prize;
@@ -171,10 +171,10 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
         paid.Add(playerEventHistory.lastPlayedLeaderboardVersion);
 
         var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
-        var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
+        var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return prize;
         prize.Bracket = bracket.bracketType;
-        call.GiveRewardOrTokens(prize, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.GetCosmeticType(item.type)!.Value, item.value)));
+        call.GivePrize(prize, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.GetCosmeticType(item.type)!.Value, item.value)));
         return prize;
     }
 }

@@ -57,7 +57,7 @@ public sealed record ServiceOptions
     public int MaxUsageEventBytesPerDay { get; init; } = 200_000_000;
 
     /// <summary>Whether new teams may skip the first series and begin in a later one.</summary>
-    public bool CanSkipFirstSeries { get; init; }
+    public bool CanNewTeamsSkipFirstSeries { get; init; }
 }
 
 /// <summary>
@@ -81,8 +81,8 @@ public sealed class BackendService : IDisposable
     private readonly ServiceOptions _options;
     private readonly WebApplication _webApplication;
     private readonly AddressRateLimiter _playerRateLimiter, _anonymousRateLimiter;
-    private readonly CallQuota[] _newAccountQuotas;
-    private readonly CallQuota _wrongRecoveryKeyCounter = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
+    private readonly CallQuota[] _accountCreationQuotas;
+    private readonly CallQuota _wrongRecoveryKeyCounter = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _accountExportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
     /// The limits for calls that are processed at the same time: for each player, for each address, and in total. Processing more
@@ -110,7 +110,7 @@ public sealed class BackendService : IDisposable
     {
         (_server, _options) = (server, options);
         (_playerRateLimiter, _anonymousRateLimiter) = (CreateRateLimiter(), CreateRateLimiter());
-        _newAccountQuotas = [new(TimeSpan.FromMinutes(1), options.MaxNewAccountsPerMinute), new(TimeSpan.FromDays(1), options.MaxNewAccountsPerDay)];
+        _accountCreationQuotas = [new(TimeSpan.FromMinutes(1), options.MaxNewAccountsPerMinute), new(TimeSpan.FromDays(1), options.MaxNewAccountsPerDay)];
         _usageEventQuota = new(TimeSpan.FromDays(1), options.MaxUsageEventBytesPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
@@ -161,7 +161,7 @@ public sealed class BackendService : IDisposable
     {
         try
         {
-            var from = $"{HouseholdIPAddress.GetPrefix(context.Connection.RemoteIpAddress)}";
+            var from = $"{IPAddressUtility.GetHouseholdPrefix(context.Connection.RemoteIpAddress)}";
             if (context.Request.Method == "GET")
             {
                 await Show(context, from);
@@ -238,8 +238,8 @@ public sealed class BackendService : IDisposable
         if (IsCallOf(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
             // Limit the number of account exports, because each may take as long as a hundred other calls. Refused games try again.
-            if (_exportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
-            _exportQuota.Count(from);
+            if (_accountExportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
+            _accountExportQuota.Count(from);
         }
         if (body is EventPackageRequest or EventCounterRequest || IsCallOf(nameof(IServerFunctions.Analytics_Log)))
         {
@@ -273,14 +273,14 @@ public sealed class BackendService : IDisposable
 
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
     {
-        if (!_options.CanSkipFirstSeries) login = login with { IsSeasoned = false };
-        var full = login.CreateAccount && Array.Exists(_newAccountQuotas, quota => quota.IsUsedUp(from));
+        if (!_options.CanNewTeamsSkipFirstSeries) login = login with { IsSeasoned = false };
+        var full = login.CreateAccount && Array.Exists(_accountCreationQuotas, quota => quota.IsUsedUp(from));
         string? ticket = null;
         var (reply, error) = _server.HandleRequest(full ? login with { CreateAccount = false } : login, ref ticket);
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
             return CreateRateLimitReply("Too many new careers begin there. Try again later.", typeof(LoginRequest));
         if (reply is LoginReply { NewlyCreated: true })
-            foreach (var quota in _newAccountQuotas) quota.Count(from);
+            foreach (var quota in _accountCreationQuotas) quota.Count(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 

@@ -39,7 +39,7 @@ public sealed class ServiceCertificate
         _currentCertificate = Read(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
-        if (!File.Exists(_pinnedCertificateFile)) KeyFile.Write(_pinnedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
+        if (!File.Exists(_pinnedCertificateFile)) OwnerOnlyFile.Write(_pinnedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
         else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate && Key(pinnedCertificate) != Key(_currentCertificate))
         {
             _currentCertificate = pinnedCertificate;
@@ -149,6 +149,6 @@ public sealed class ServiceCertificate
         else hostNameBuilder.AddDnsName(_host);
         request.CertificateExtensions.Add(hostNameBuilder.Build());
         using var ownCertificate = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
-        KeyFile.Write(_pinnedCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
+        OwnerOnlyFile.Write(_pinnedCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
     }
 }

@@ -79,14 +79,14 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
         public int CallCount;
     }
 
-    private readonly Dictionary<string, CallQueue> _queues = [];
+    private readonly Dictionary<string, CallQueue> _queuesByCaller = [];
 
     public async Task<T> RunWithinLimit<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
     {
         CallQueue? queue;
-        lock (_queues)
+        lock (_queuesByCaller)
         {
-            if (!_queues.TryGetValue(who, out queue)) _queues[who] = queue = new(maxConcurrentCalls);
+            if (!_queuesByCaller.TryGetValue(who, out queue)) _queuesByCaller[who] = queue = new(maxConcurrentCalls);
             queue.CallCount++;
         }
         try
@@ -103,8 +103,8 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
         }
         finally
         {
-            lock (_queues)
-                if (--queue.CallCount == 0) _queues.Remove(who);
+            lock (_queuesByCaller)
+                if (--queue.CallCount == 0) _queuesByCaller.Remove(who);
         }
     }
 }
@@ -113,11 +113,11 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 /// The part of an IP address that identifies a household. With IPv6, a
 /// household has countless addresses, which all begin with the same bytes.
 /// </summary>
-public static class HouseholdIPAddress
+public static class IPAddressUtility
 {
     private const int IPv6HouseholdPrefixBytes = 8;
 
-    public static IPAddress GetPrefix(IPAddress? address)
+    public static IPAddress GetHouseholdPrefix(IPAddress? address)
     {
         if (address == null) return IPAddress.None;
         if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
@@ -134,7 +134,7 @@ public sealed class ConnectionLimiter(int max)
 
     public ConnectionDelegate CreateMiddleware(ConnectionDelegate next) => async connection =>
     {
-        var from = HouseholdIPAddress.GetPrefix((connection.RemoteEndPoint as IPEndPoint)?.Address);
+        var from = IPAddressUtility.GetHouseholdPrefix((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
             if (_openConnectionCounts.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);

@@ -39,7 +39,7 @@ public sealed class CareerBackups : IDisposable
     {
         var isLargeFile = IsLargeFile(Source);
         if (!isLargeFile) BackUpIfDue();
-        _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLargeFile ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
+        _timer = _clock.CreateTimer(_ => RepairIfNeededAndBackUp(), null, isLargeFile ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
     }
 
     private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
@@ -60,7 +60,7 @@ public sealed class CareerBackups : IDisposable
     /// <summary>
     /// Checks the career file, repairs it if it is damaged, and backs it up. Runs in the background, so that no player has to wait.
     /// </summary>
-    private void CheckAndBackUp(bool isFileDamaged = false)
+    private void RepairIfNeededAndBackUp(bool isFileDamaged = false)
     {
         try
         {
@@ -100,7 +100,7 @@ public sealed class CareerBackups : IDisposable
         {
             if (!_repairTask.IsCompleted) return true;
             if (_clock.GetUtcNow() - _lastRepairTime < BackupInterval) return false;
-            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isFileDamaged: true)));
+            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(), Task.Run(() => RepairIfNeededAndBackUp(isFileDamaged: true)));
             return true;
         }
     }
@@ -142,7 +142,7 @@ public sealed class CareerBackups : IDisposable
                     _newestBackupTime = now;
                     _storage.Transaction(session =>
                     {
-                        session.SetSharedValue("copied", now);
+                        session.SetDatabaseMetadata("copied", now);
                         return true;
                     });
                 }
@@ -181,7 +181,7 @@ public sealed class CareerBackups : IDisposable
     /// </summary>
     public static void Copy(string file, string copyPath)
     {
-        new FileStream(copyPath, Career.KeyFile.OwnerOnlyOptions).Dispose();
+        new FileStream(copyPath, Career.OwnerOnlyFile.OwnerOnlyOptions).Dispose();
         using var copy = Open(copyPath);
         RunQuery(copy, "ATTACH $1 AS source", file);
         RunQuery(copy, "BEGIN");
@@ -223,10 +223,10 @@ public sealed class CareerBackups : IDisposable
     {
         var unreadablePlayers = new HashSet<string>();
         var playerFilter = player == null ? "" : " AND p.id = $1";
-        AddUnreadablePlayers($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => RecordValidator.IsReadable(typeof(List<string>), tags));
-        AddUnreadablePlayers($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}", (value, key) => value != null && RecordValidator.IsReadable(key, value));
+        AddUnreadablePlayers($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => PlayerRecordValidator.IsReadable(typeof(List<string>), tags));
+        AddUnreadablePlayers($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}", (value, key) => value != null && PlayerRecordValidator.IsReadable(key, value));
         AddUnreadablePlayers($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
-            (state, _) => RecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
+            (state, _) => PlayerRecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
         return [.. unreadablePlayers];
 
         void AddUnreadablePlayers(string sql, Func<string?, string, bool> isReadable)

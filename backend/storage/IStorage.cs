@@ -52,7 +52,7 @@ public interface IDatabaseSession
     Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>How many statements of this transaction have changed something so far.</summary>
-    int ChangeCount { get; }
+    int WritesInTransaction { get; }
 
     /// <summary>
     /// Asks for the time of the storage's own clock, because the clocks of the services that share
@@ -64,5 +64,5 @@ public interface IDatabaseSession
     void LockPlayerRecord(string player);
 
     /// <summary>Stores a value that belongs to no single player.</summary>
-    void SetSharedValue(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
+    void SetDatabaseMetadata(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
 }

@@ -23,7 +23,7 @@ public sealed partial class PlayerRecord
     public string Name { get; private set; }
 
     /// <summary>The name that other players see. If enough of them have reported the player's own name, a neutral one replaces it.</summary>
-    public string NameForOthers => Tags.Contains("SANITISE_NAME") ? TeamNames.GetReplacementName(Id) : Name;
+    public string NameForOthers => Tags.Contains("SANITISE_NAME") ? FallbackTeamNameGenerator.GetReplacementName(Id) : Name;
 
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
@@ -88,10 +88,10 @@ public sealed partial class PlayerRecord
     /// <summary>
     /// The first character of the keys of private data. Such data stays on the server, unless the player exports his account.
     /// </summary>
-    public const char PrivateKeyPrefix = '$';
+    public const char PrivateDataPrefix = '$';
 
     /// <summary>The data that the player's game may read, including changes of this call.</summary>
-    public Dictionary<string, string> GetPublicData() => GetData(key => key[0] != PrivateKeyPrefix);
+    public Dictionary<string, string> GetPublicData() => GetData(key => key[0] != PrivateDataPrefix);
 
     public Dictionary<string, string> GetData(Predicate<string> isWanted)
     {
@@ -193,7 +193,7 @@ public sealed partial class PlayerRecord
     public void Rename(string name)
     {
         Name = name;
-        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, NameRules.Key(name));
+        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, PlayerChosenNameRules.Key(name));
     }
 
     public void SetAvatar(string url) => (AvatarUrl, _isRowChanged) = (url, true);

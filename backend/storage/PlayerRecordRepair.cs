@@ -13,7 +13,7 @@ public static class PlayerRecordRepair
     public static bool Run(IStorage storage, IDatabaseSession session, string player, Action<string> log)
     {
         var backupAge = storage.RestorePlayerAndGetBackupAge(session, player);
-        var hours = backupAge == null ? NoBackupFound : SqliteStorage.GetAgeInHours(backupAge.Value);
+        var hours = backupAge == null ? NoBackupFound : SqliteStorage.GetBackupAgeInHours(backupAge.Value);
         if (backupAge == null)
         {
             // The unreadable data is kept under another player ID, so that the operator can still find it.
@@ -49,8 +49,8 @@ public static class PlayerRecordRepair
     /// </summary>
     public static bool IsFullyReadable(IDatabaseSession session, string player, string version) =>
         AccountFunctions.IsCareerFromNewerVersion(session, player, version)
-        || session.Query("SELECT key, value FROM data WHERE player = $1", row => RecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player).All(isReadable => isReadable)
+        || session.Query("SELECT key, value FROM data WHERE player = $1", row => PlayerRecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player).All(isReadable => isReadable)
         && session.Query("SELECT custom FROM items WHERE player = $1 AND custom IS NOT NULL",
-            row => RecordValidator.IsReadable(typeof(Dictionary<string, string>), row.GetString(0)), player).All(isReadable => isReadable)
-        && session.Query("SELECT tags FROM players WHERE id = $1", row => RecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(isReadable => isReadable);
+            row => PlayerRecordValidator.IsReadable(typeof(Dictionary<string, string>), row.GetString(0)), player).All(isReadable => isReadable)
+        && session.Query("SELECT tags FROM players WHERE id = $1", row => PlayerRecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(isReadable => isReadable);
 }

@@ -8,7 +8,7 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(IDatabaseSession session, string player, DateTime now)
 {
-    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteToBanStrategyA = "GMAOptionA", VoteToBanStrategyB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategiesBannedByPlayer = "GMABans";
+    public const string ReportsAboutPlayerName = "NameReports", MoneySpent = "Money Spent", VoteToBanStrategyA = "GMAOptionA", VoteToBanStrategyB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategyBansByPlayerKey = "GMABans";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
@@ -53,11 +53,11 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
     /// </summary>
     public void Clear()
     {
-        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, NameReports, VoteToBanStrategyA, VoteToBanStrategyB);
+        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, ReportsAboutPlayerName, VoteToBanStrategyA, VoteToBanStrategyB);
         _values = null;
     }
 
-    public List<Statistic> GetCurrentStatistics() => All().FindAll(entry => entry.Version == GetVersion(entry.StatisticName));
+    public List<Statistic> GetCurrentPeriodStatistics() => All().FindAll(entry => entry.Version == GetVersion(entry.StatisticName));
 
     public List<Statistic> All() => [.. Values.Select(entry => new Statistic { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })];
 }

@@ -177,11 +177,11 @@ public sealed class PostgresStorage : IStorage
         private readonly SortedSet<string> _lockedPlayers = new(StringComparer.Ordinal);
         private bool _hasBegunTransaction;
 
-        public int ChangeCount { get; private set; }
+        public int WritesInTransaction { get; private set; }
 
         public void Execute(string sql, params ReadOnlySpan<object?> values)
         {
-            ChangeCount++;
+            WritesInTransaction++;
             _pendingChanges.Add((sql, values.ToArray()));
         }
 
@@ -262,7 +262,7 @@ public sealed class PostgresStorage : IStorage
             if (!_hasBegunTransaction && _pendingChanges.Count == 0) return;
             using var batch = CreateBatch(out _);
             // If nothing was changed, roll back instead of committing. That unlocks the players, too, but doesn't wait for the database's disk.
-            Add(batch, ChangeCount > 0 ? "COMMIT" : "ROLLBACK", []);
+            Add(batch, WritesInTransaction > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }
 

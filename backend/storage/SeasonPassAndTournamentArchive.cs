@@ -15,7 +15,7 @@ public static class SeasonPassAndTournamentArchive
     /// the previous one, and returns his stored record of the new one. He only has such a
     /// record if the new one has begun before, because the clock was wrong; otherwise null.
     /// </summary>
-    public static T? SwitchSeasonPassOrTournament<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
+    public static T? ArchivePreviousAndRestoreNext<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {
         var storedRecords = On<T>(player, name);
         storedRecords.Remove(to, out var targetRecord);

@@ -53,8 +53,8 @@ public sealed partial class SqliteStorage
         try
         {
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFromBackup(newFile, copy));
-            int? hours = copy == null ? null : GetAgeInHours(now - File.GetLastWriteTimeUtc(copy));
-            var savedAndLostCareerCounts = File.Exists(_careerFile) ? CopyReadableCareers(hours) : default;
+            int? hours = copy == null ? null : GetBackupAgeInHours(now - File.GetLastWriteTimeUtc(copy));
+            var savedAndLostCareerCounts = File.Exists(_careerFile) ? CopyCareersFromDamagedFile(hours) : default;
             // Write all changes from the write-ahead log into the database file. If the disk is full,
             // closing the database could leave some in the log, which isn't moved with the file.
             Execute("PRAGMA wal_checkpoint(TRUNCATE)");
@@ -155,7 +155,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <returns>How many careers were copied from the damaged file, and how many weren't.</returns>
-    private (int Saved, int Lost) CopyReadableCareers(int? hours)
+    private (int Saved, int Lost) CopyCareersFromDamagedFile(int? hours)
     {
         try
         {

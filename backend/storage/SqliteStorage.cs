@@ -185,7 +185,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         var takenNameKeys = new HashSet<string>();
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
         {
-            var key = NameRules.Key(name);
+            var key = PlayerChosenNameRules.Key(name);
             // Two players may have the same key now, for example if their names differ only in an accent. Both keep
             // their names, but keys must be unique, so the ID of the player who joined later is added to his key.
             if (!takenNameKeys.Add(key)) takenNameKeys.Add(key = $"{key}/{id}");
@@ -207,7 +207,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         "DROP INDEX IF EXISTS own_engines",
     ];
 
-    public static int GetAgeInHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
+    public static int GetBackupAgeInHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
 
     public T Transaction<T>(Func<IDatabaseSession, T> work)
     {
@@ -226,7 +226,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
                     throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
                 throw CreateException(error);
             }
-            change = ChangeCount > 0 ? ++_changeCount : _changeCount;
+            change = WritesInTransaction > 0 ? ++_changeCount : _changeCount;
         }
         WaitForDisk(change);
         return result;
@@ -234,7 +234,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
 
     private T RunTransaction<T>(Func<IDatabaseSession, T> work)
     {
-        ChangeCount = 0;
+        WritesInTransaction = 0;
         PrepareCommand("BEGIN IMMEDIATE", []).ExecuteNonQuery();
         try
         {
@@ -316,7 +316,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
 
     public void Execute(string sql, params ReadOnlySpan<object?> values)
     {
-        ChangeCount++;
+        WritesInTransaction++;
         PrepareCommand(sql, values).ExecuteNonQuery();
     }
 
@@ -334,7 +334,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         return () => Query(sql, read, valuesCopy);
     }
 
-    public int ChangeCount { get; private set; }
+    public int WritesInTransaction { get; private set; }
 
     public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 

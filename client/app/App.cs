@@ -38,7 +38,7 @@ public sealed class App : Component
     private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mHasShownError;
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
-    private SaveMonitor? mPausedGameMonitor;
+    private SaveMonitor? mChangeMonitorDuringPause;
     private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null);
     private double mLastRestartGameTimeSec = -1;
 
@@ -150,18 +150,18 @@ public sealed class App : Component
         mApplicationOutOfFocus = ShiftedMonotonicTime - World.Current.JustEndedComputerSleepDuration;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
-        TallyhornManager.OnPause(true);
+        TallyhornManager.OnAppPause(true);
         if (!Game.IsActive()) return;
         notifications.ScheduleNotifications();
         Game.instance.tutorialManager?.UploadTooltipData();
-        if (SaveMonitor.Enabled) mPausedGameMonitor = new(Game.instance);
+        if (SaveMonitor.Enabled) mChangeMonitorDuringPause = new(Game.instance);
     }
 
     private void Resume()
     {
-        mPausedGameMonitor?.Dispose();
-        mPausedGameMonitor = null;
-        TallyhornManager.OnPause(false);
+        mChangeMonitorDuringPause?.Dispose();
+        mChangeMonitorDuringPause = null;
+        TallyhornManager.OnAppPause(false);
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
@@ -198,7 +198,7 @@ public sealed class App : Component
         SimulateLocalRaceToEnd();
         PlayFabUtils.FlushQueuedRequests();
         analyticsManager.OnExit();
-        TallyhornManager.OnPause(true);
+        TallyhornManager.OnAppPause(true);
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
@@ -214,7 +214,7 @@ public sealed class App : Component
     /// </summary>
     private void SimulateLocalRaceToEnd()
     {
-        if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.FinishWithoutPlayer()) PostRaceRewards.SendLocalSimRaceResults();
+        if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.TrySimulateRestOfRace()) PostRaceRewards.SendLocalSimRaceResults();
     }
 
     public static void QuitGame() => World.Current.Quit();

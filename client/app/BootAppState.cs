@@ -29,7 +29,7 @@ public sealed class BootAppState : AppState
     private int mStatesComplete, mStatesTotal;
     private double mTimeOnEnter;
     private bool mIsRelogging, mBootFinished;
-    private int mRestartCount;
+    private int mBootCount;
 
     public override StateType stateType => StateType.Boot;
     public PlayfabState playfabState => mPlayfabState;
@@ -46,17 +46,17 @@ public sealed class BootAppState : AppState
     /// </summary>
     private Action IgnoreAfterRestart(Action action)
     {
-        var run = mRestartCount;
+        var run = mBootCount;
         return () =>
         {
-            if (run == mRestartCount) action();
+            if (run == mBootCount) action();
         };
     }
 
     public override void OnExit(StateType inNextState)
     {
         base.OnExit(inNextState);
-        mRestartCount++;
+        mBootCount++;
         UIManager.instance.SetBackgroundColor(SkiaSharp.SKColors.Black);
     }
 
@@ -208,7 +208,7 @@ public sealed class BootAppState : AppState
         App.instance.adverts.PreInit();
         Game.instance.OnResourcesLoaded();
         Game.instance.inventoryManager.ValidatePlayerCards();
-        Game.instance.popupNotificationQueue.RestoreSeriesUnlockNotifications();
+        Game.instance.popupNotificationQueue.LoadSeriesUnlockNotifications();
 
         // Apply the effects of the last race on drivers and parts only now, because drivers and parts have only just been loaded.
         if (Game.instance.player.loginData.data is { } login)
@@ -292,7 +292,7 @@ public sealed class BootAppState : AppState
 
     private static void SendLoginNotificationToFriends()
     {
-        if (SignInMethod.Current.IsLoggedIn) BackendClient.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
+        if (SignInMethod.Current.IsLoggedInToExternalAccount) BackendClient.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
     }
 
     // ---- Buttons of the login screen ----

@@ -10,8 +10,8 @@ public sealed record DedicatedServerOptions
     /// <summary>The port of the service. It is the same at every start, so that players don't need a new address.</summary>
     public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
-    public TimeSpan ClockOffset { get; init; }
-    public string? OperatorConfigFolder { get; init; }
+    public TimeSpan OffsetFromSystemClock { get; init; }
+    public string? ConfigOverridesFolder { get; init; }
 
     /// <summary>The name by which other machines reach this one; null to serve only games on this machine.</summary>
     public string? PublicHost { get; init; }
@@ -75,7 +75,7 @@ public sealed class DedicatedServer : IDisposable
     private DedicatedServer(DedicatedServerOptions options, SemaphoreSlim stopSignals)
     {
         (_options, _stopSignals) = (options, stopSignals);
-        if (options.ClockOffset != default) _clock.ShiftTime(options.ClockOffset);
+        if (options.OffsetFromSystemClock != default) _clock.ShiftTime(options.OffsetFromSystemClock);
         _log = new(_clock);
     }
 
@@ -115,15 +115,15 @@ public sealed class DedicatedServer : IDisposable
             Console.Error.WriteLine("These careers are in PostgreSQL. Back them up with pg_dump and restore them with pg_restore.");
             return 2;
         }
-        if (options.BackupFileToRestore == null) ServiceBackup.Write(options.Profile, file);
-        else ServiceBackup.Restore(options.Profile, file, new GameClock().UtcNow);
+        if (options.BackupFileToRestore == null) ServiceDataBackup.Write(options.Profile, file);
+        else ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
         Console.WriteLine(options.BackupFileToRestore == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
         return 0;
     }
 
     private void Start()
     {
-        if (_options.OperatorConfigFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder)) _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
+        if (_options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder)) _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (CreateGameServer() is not { } server) return;
         if (server.StorageProblemNotice is { } notice) _log.Warn(notice.Message);
@@ -155,9 +155,9 @@ public sealed class DedicatedServer : IDisposable
         do
             try
             {
-                return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
+                return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceDataBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), OperatorConfigFolder = _options.OperatorConfigFolder, Log = _log.Warn,
+                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), ConfigOverridesFolder = _options.ConfigOverridesFolder, Log = _log.Warn,
                     OpenStorage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
@@ -184,7 +184,7 @@ public sealed class DedicatedServer : IDisposable
         }
         _log.Info("Stopping.");
 
-        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null ? default : QueryStorage(server, session => (session.Time()() + _options.ClockOffset - _clock.UtcNow).Duration(), default));
+        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null ? default : QueryStorage(server, session => (session.Time()() + _options.OffsetFromSystemClock - _clock.UtcNow).Duration(), default));
 
         void LogStatus()
         {

@@ -1,10 +1,10 @@
 /// <summary>Asks the player for a review, on pages that he reaches after a success. Opens the game's own dialog, not that of a store.</summary>
 public sealed class GameReviewPrompt
 {
-    private const string DummyReviewDialogToken = "question";
+    private const string ReviewPermissionToken = "question";
     private string? mPlayReviewInfo;
 
-    public Task<string> RequestReviewDialogToken() => UsageConsent.IsGiven ? Task.FromResult(DummyReviewDialogToken)
+    public Task<string> RequestReviewPermission() => UsageConsent.IsGiven ? Task.FromResult(ReviewPermissionToken)
         : Task.FromException<string>(new NotSupportedException("Nobody is asked who keeps his answers to himself."));
 
     public void ShowReviewDialog(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
@@ -14,7 +14,7 @@ public sealed class GameReviewPrompt
     {
         mPlayReviewInfo = null;
         if (!RateUsDialogBox.CanShowRateDialog()) yield break;
-        var request = RequestReviewDialogToken();
+        var request = RequestReviewPermission();
         yield return Wait.Until(() => request.IsCompleted);
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }

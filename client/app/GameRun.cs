@@ -14,10 +14,10 @@ public sealed record RunOptions
     public string? Profile { get; init; }
 
     /// <summary>How far the game's clock runs ahead of the machine's.</summary>
-    public TimeSpan ClockOffset { get; init; }
+    public TimeSpan OffsetFromSystemClock { get; init; }
 
-    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.OperatorConfigFolder"/>.</summary>
-    public string? OperatorConfigFolder { get; init; }
+    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.ConfigOverridesFolder"/>.</summary>
+    public string? ConfigOverridesFolder { get; init; }
 
     /// <summary>Address of a backend that several games share; null to use the game's own backend.</summary>
     public string? BackendAddress { get; init; }
@@ -26,7 +26,7 @@ public sealed record RunOptions
     public Func<IGameBackend>? CreateBackend { get; init; }
 
     /// <summary>The profile folder of another game on this machine, if this game uses its backend; otherwise null.</summary>
-    public string? JoinedGameProfileFolder { get; init; }
+    public string? ProfileFolderOfGameToJoin { get; init; }
 
     /// <summary>Whether a new team has already completed the tutorial and the first series.</summary>
     public bool ShouldNewTeamSkipFirstSeries { get; init; }
@@ -79,7 +79,7 @@ public sealed class GameRun : IDisposable
         // Before closing the game, run it until it has sent all waiting requests.
         World.RunUntil(() => World.ReadyToQuitChecks.TrueForAll(isDone => isDone()), 60);
         Dispose();
-        Start(_options with { ClockOffset = now - new GameClock().UtcNow });
+        Start(_options with { OffsetFromSystemClock = now - new GameClock().UtcNow });
         World.FrameLengthAdjuster = pace;
     }
 
@@ -88,9 +88,9 @@ public sealed class GameRun : IDisposable
     {
         var profile = options.Profile ?? RunOptions.DefaultProfileFolder;
         CreateProfileFolder(profile);
-        if (options is not { BackendAddress: null, JoinedGameProfileFolder: null }) _profileLock = SqliteStorage.TakeLock(profile);
+        if (options is not { BackendAddress: null, ProfileFolderOfGameToJoin: null }) _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
-        if (options.ClockOffset != default) clock.ShiftTime(options.ClockOffset);
+        if (options.OffsetFromSystemClock != default) clock.ShiftTime(options.OffsetFromSystemClock);
         World = new World(new WorldOptions
         {
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
@@ -100,7 +100,7 @@ public sealed class GameRun : IDisposable
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.RandomSeed)
         {
-            HasGameWindow = options.HasWindow, ShouldNewTeamStartInSecondSeries = options.ShouldNewTeamSkipFirstSeries || options.JoinedGameProfileFolder != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
+            HasGameWindow = options.HasWindow, ShouldNewTeamStartInSecondTier = options.ShouldNewTeamSkipFirstSeries || options.ProfileFolderOfGameToJoin != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
         };
         if (options.HasWindow) ReportCrashes(World, Services.Current);
         Localisation.Start();
@@ -108,26 +108,26 @@ public sealed class GameRun : IDisposable
         Services.Current.Backend = _backend = options switch
         {
             { CreateBackend: { } createBackend } => createBackend(),
-            { JoinedGameProfileFolder: { } joinedGameProfileFolder } => new JoinedGameBackend(joinedGameProfileFolder, !options.HasWindow),
-            { BackendAddress: { } address } => new HttpBackend(address, !options.HasWindow),
+            { ProfileFolderOfGameToJoin: { } joinedGameProfileFolder } => new SharedBackendClient(joinedGameProfileFolder, !options.HasWindow),
+            { BackendAddress: { } address } => new RemoteBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {
                 Clock = clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.RandomSeed, Log = text => Debug.LogWarning(text),
-                OperatorConfigFolder = options.OperatorConfigFolder,
+                ConfigOverridesFolder = options.ConfigOverridesFolder,
             }),
         };
 
         if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
-        LiveGameUIFacade.ConnectUIToGame();
+        LiveGameAccessForUI.ConnectUIToGame();
         Services.Current.GameValuesForTexts = new LiveGameValuesForTexts();
         var app = new Node("App");
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
         app.Add<DeeplinkListener>();
-        if (_backend is JoinedGameBackend peerBackend) UIManager.instance.Run(peerBackend.ShowWaitingDialog());
+        if (_backend is SharedBackendClient peerBackend) UIManager.instance.Run(peerBackend.ShowWaitingDialog());
         if (_backend is EmbeddedBackend { Server.StorageProblemNotice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice)));
     }
 

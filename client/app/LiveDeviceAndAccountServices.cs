@@ -8,7 +8,7 @@ public sealed class LiveDeviceAndAccountServices : DeviceAndAccountServices
     public override bool IsNotificationServiceStarted => App.IsActive() && App.instance.notifications.HasInitialized();
     public override bool IsSignInAvailable => SignInMethod.Current.IsAvailable;
     public override void ResetSeenTooltips() => Game.instance.tutorialManager.ResetSeenTooltips();
-    public override bool HasLanguageChoice => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
+    public override bool CanChooseLanguage => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
     public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };
     public override bool IsFacebookLoggedIn => UserDataManager.UsesFacebookPicture();
     public override bool IsFacebookPictureShown => DisplayFacebookProfilePicture.ShowFBProfilePic();
@@ -16,7 +16,7 @@ public sealed class LiveDeviceAndAccountServices : DeviceAndAccountServices
     public override string PlayerDataExportPath => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{GameAccessForUI.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
-    public override bool IsTeamInfoHidden => Player?.hideTeamInfo == true;
+    public override bool AreStrategiesHiddenFromRivals => Player?.hideTeamInfo == true;
     public override bool IsFriendsOnlineNotificationOn => Player?.notifyFriendsOnline == true;
 
     public override PreferencesScreen.Quality GraphicsQuality

@@ -2,7 +2,7 @@ using System.Globalization;
 
 /// <summary>
 /// Loads and unloads assets between two phases of the game. Then enters the states that were passed to
-/// <see cref="SetPostLoadingStates"/>. This rarely takes long: the menus stay loaded, and <see cref="RaceAssets"/>
+/// <see cref="SetPostLoadingStates"/>. This rarely takes long: the menus stay loaded, and <see cref="RaceLoader"/>
 /// loads a race's assets while the player waits for the other teams.
 /// </summary>
 public sealed class LoadingAssetsState : AppState
@@ -125,7 +125,7 @@ public sealed class LoadingAssetsState : AppState
 
     private void UnloadEverything(UIManager ui)
     {
-        if (Game.IsActive()) RaceAssets.instance.UnloadRace();
+        if (Game.IsActive()) RaceLoader.instance.UnloadRace();
         ui.Unload();
         foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
             UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial }) ui.UnloadScreenSet(set);
@@ -176,10 +176,10 @@ public sealed class LoadingAssetsState : AppState
     private IEnumerator<Wait> LoadCircuit()
     {
         mCircuitLoadingState = EState.Loading;
-        RaceAssets.instance.LoadRace(null, mScreenSetToLoad);
+        RaceLoader.instance.LoadRace(null, mScreenSetToLoad);
         while (mWaitForCircuitDetailsFromServer) yield return Wait.NextFrame;
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
-        RaceAssets.instance.LoadRace(Game.instance.sessionManager.eventDetails.circuit, mScreenSetToLoad);
+        RaceLoader.instance.LoadRace(Game.instance.sessionManager.eventDetails.circuit, mScreenSetToLoad);
     }
 
     public bool IsScreenSetLoaded() => UI is { isReady: true } ui
@@ -191,7 +191,7 @@ public sealed class LoadingAssetsState : AppState
         if (mAppStateToSet != StateType.Boot && !IsScreenSetLoaded()) return;
         if (mCircuitLoadingState == EState.Loading)
         {
-            if (!RaceAssets.instance.IsReady || mWaitForMatchMakingState) return;
+            if (!RaceLoader.instance.IsReady || mWaitForMatchMakingState) return;
             mCircuitLoadingState = EState.None;
         }
         GoToNextStates();

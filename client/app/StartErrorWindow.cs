@@ -8,7 +8,7 @@ public static class StorageProblemTexts
     public static string? GetProblemText(int code) => code switch
     {
         // Only say that the service can't save, because players can neither free disk space on a shared service nor restart it.
-        BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is HttpBackend => Localisation.Localise(Texts.ServiceCantSave),
+        BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is RemoteBackend => Localisation.Localise(Texts.ServiceCantSave),
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),

@@ -19,15 +19,15 @@ public sealed class ShowRemindersCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--remind", var list] ? Notifier.RunAsBackgroundProcess(list, options.ClockOffset) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--remind", var list] ? ReminderNotifier.RunAsBackgroundProcess(list, options.OffsetFromSystemClock) : null;
 }
 
 /// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>
-public sealed class IntroductionRestartTestCommand : ICommand
+public sealed class TestTutorialCrashRecoveryCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var testOutputFolder] ? RepeatedKillTest.Run(Path.GetFullPath(testOutputFolder)) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var testOutputFolder] ? RepeatedGameKillTest.Run(Path.GetFullPath(testOutputFolder)) : null;
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
@@ -47,7 +47,7 @@ public sealed class PrintStoryTextsCommand : ICommand
     }
 }
 
-/// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictures.HelpText"/>.</summary>
+/// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictureSaver.HelpText"/>.</summary>
 public sealed class RunBenchmarksCommand : ICommand
 {
     public string Help => "";

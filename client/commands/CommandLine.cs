@@ -13,8 +13,8 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new RunClickScriptOnSamplePagesCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
-        new ListRemindersCommand(), new IntroductionRestartTestCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(), new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
+        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ScreenshotAllPagesCommand(), new RunClickScriptOnSamplePagesCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
+        new ListRemindersCommand(), new TestTutorialCrashRecoveryCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(), new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
     ];
 
     private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{CommandLineOptions.Help}";
@@ -24,12 +24,12 @@ public static class CommandLine
         var options = new CommandLineOptions(args);
         if (options.Arguments is ["--help"])
         {
-            Console.WriteLine(GameExecutable.ReplaceScriptsWithProgramName($"{Help}\n\n{RacePictures.HelpText}"));
+            Console.WriteLine(GameExecutable.ReplaceScriptNamesInHelp($"{Help}\n\n{RacePictureSaver.HelpText}"));
             return 0;
         }
         foreach (var command in Commands)
             if (command.Run(options) is { } exitCode) return exitCode;
-        Console.Error.WriteLine(GameExecutable.ReplaceScriptsWithProgramName(Help));
+        Console.Error.WriteLine(GameExecutable.ReplaceScriptNamesInHelp(Help));
         return 2;
     }
 }

@@ -51,7 +51,7 @@ public sealed class CommandLineOptions
     public int Height => _gameOptions.Height;
     public int Seed => GetSeedOrDefault(Environment.TickCount);
     public int GetSeedOrDefault(int fallback) => _gameOptions.RandomSeed ?? fallback;
-    public TimeSpan ClockOffset => _gameOptions.ClockOffset;
+    public TimeSpan OffsetFromSystemClock => _gameOptions.OffsetFromSystemClock;
 
     /// <summary>Whether the command line sets the size of the window.</summary>
     public bool HasWindowSize { get; private set; }
@@ -68,8 +68,8 @@ public sealed class CommandLineOptions
     public DedicatedServerOptions DedicatedServerOptions => _dedicatedServerOptions with
     {
         Profile = _gameOptions.Profile ?? DedicatedServer.DefaultProfileFolder,
-        ClockOffset = _gameOptions.ClockOffset,
-        OperatorConfigFolder = _gameOptions.OperatorConfigFolder,
+        OffsetFromSystemClock = _gameOptions.OffsetFromSystemClock,
+        ConfigOverridesFolder = _gameOptions.ConfigOverridesFolder,
     };
 
     private string Next() => _args[++_argumentIndex];
@@ -86,15 +86,15 @@ public sealed class CommandLineOptions
             case "--language": _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) }; break;
             case "--seed": _gameOptions = _gameOptions with { RandomSeed = int.Parse(Next()) }; break;
             case "--profile": _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) }; break;
-            case "--clock": _gameOptions = _gameOptions with { ClockOffset = ReadClockOffset(Next()) }; break;
+            case "--clock": _gameOptions = _gameOptions with { OffsetFromSystemClock = ReadClockOffset(Next()) }; break;
             case "--backend":
                 _gameOptions = _gameOptions with { BackendAddress = Next() };
                 Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
                 break;
-            case "--join": _gameOptions = _gameOptions with { JoinedGameProfileFolder = RunOptions.DefaultProfileFolder }; break;
-            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { JoinedGameProfileFolder = argument[JoinOption.Length..] }; break;
+            case "--join": _gameOptions = _gameOptions with { ProfileFolderOfGameToJoin = RunOptions.DefaultProfileFolder }; break;
+            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { ProfileFolderOfGameToJoin = argument[JoinOption.Length..] }; break;
             case "--seasoned": _gameOptions = _gameOptions with { ShouldNewTeamSkipFirstSeries = true }; break;
-            case "--published": _gameOptions = _gameOptions with { OperatorConfigFolder = Path.GetFullPath(Next()) }; break;
+            case "--published": _gameOptions = _gameOptions with { ConfigOverridesFolder = Path.GetFullPath(Next()) }; break;
             case "--founded": _shouldPlayIntroduction = false; break;
             case "--newcomer": _shouldPlayIntroduction = true; break;
             case "--race": _raceCircuit = Next(); break;
@@ -178,12 +178,12 @@ public sealed class CommandLineOptions
     {
         // If the player has no career yet, a command without a window uses a temporary
         // one. Otherwise the player's own career would begin without the introduction.
-        if (!hasWindow && _gameOptions is { BackendAddress: null, JoinedGameProfileFolder: null } && !RunOptions.HasCareer) UseTemporaryCareer();
+        if (!hasWindow && _gameOptions is { BackendAddress: null, ProfileFolderOfGameToJoin: null } && !RunOptions.HasCareer) UseTemporaryCareer();
         return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _gameOptions.Profile ?? (_gameOptions.JoinedGameProfileFolder == null ? null : RunOptions.SecondGameProfileFolder),
-            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.JoinedGameProfileFolder == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
+            Profile = _gameOptions.Profile ?? (_gameOptions.ProfileFolderOfGameToJoin == null ? null : RunOptions.SecondGameProfileFolder),
+            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.ProfileFolderOfGameToJoin == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
         });
     }
 

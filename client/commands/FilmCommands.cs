@@ -48,7 +48,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
             window!.Run();
             failures = script == "-" ? [] : [stopRequest.Message];
         }
-        listener?.SaveRecording(options.SoundOutputFile!);
+        listener?.SaveSoundRecording(options.SoundOutputFile!);
         return RunClickScriptOnSamplePagesCommand.Report(failures);
     }
 

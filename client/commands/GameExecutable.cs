@@ -20,7 +20,7 @@ public static partial class GameExecutable
         new(Environment.ProcessPath!, IsPackaged ? arguments : [typeof(GameExecutable).Assembly.Location, .. arguments]);
 
     /// <summary>Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.</summary>
-    public static string ReplaceScriptsWithProgramName(string help) =>
+    public static string ReplaceScriptNamesInHelp(string help) =>
         IsPackaged ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand).Replace(ServiceScript, ServiceCommand) : help;
 
     [GeneratedRegex(@"\./play(.*?) {4}(?=  )")]

@@ -15,9 +15,9 @@ public sealed class ScreenshotCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--shot", var name, var file]) return null;
-        if (RacePictures.IsPictureName(name))
+        if (RacePictureSaver.IsPictureName(name))
         {
-            RacePictures.SavePicture(name, file, options.Width, options.Height);
+            RacePictureSaver.SavePicture(name, file, options.Width, options.Height);
             return 0;
         }
         SampleHeadquarters.HasWorkingStaff = true;
@@ -25,13 +25,13 @@ public sealed class ScreenshotCommand : ICommand
         run.Open(name);
         StandaloneUserInterface.SaveImage(run.World.CaptureImage(), file);
         if (ComponentGallery.PageNames.Contains(name)) return 0;
-        foreach (var fault in ContactSheet.FindCurrentPageFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
+        foreach (var fault in PageThumbnailSheet.FindCurrentPageFaults(name).Concat(PageThumbnailSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
         return 0;
     }
 }
 
 /// <summary>Saves all pages in one picture, and reports faults in their layout.</summary>
-public sealed class ContactSheetCommand : ICommand
+public sealed class ScreenshotAllPagesCommand : ICommand
 {
     public string Help => "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";
 
@@ -40,8 +40,8 @@ public sealed class ContactSheetCommand : ICommand
         if (options.Arguments is not ["--contact-sheet", var file]) return null;
         SampleHeadquarters.HasWorkingStaff = true;
         using var run = options.StartInterface();
-        var pages = ContactSheet.Open(run);
-        if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) ContactSheet.Save(file, pages);
+        var pages = PageThumbnailSheet.Open(run);
+        if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) PageThumbnailSheet.Save(file, pages);
         else foreach (var page in pages) StandaloneUserInterface.SaveImage(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
         foreach (var fault in pages.SelectMany(page => page.Faults)) Console.WriteLine(fault);
         return pages.Exists(page => page.Faults.Count > 0) ? 1 : 0;

@@ -15,7 +15,7 @@ public sealed class RunUntilScreenCommand : ICommand
         if (race != null) run.StartRaceAtOnce(race);
         var listener = options.SoundOutputFile == null ? null : Listener.Start();
         var hasOpened = run.RunUntil(screen, race == null ? 60 : 900);
-        listener?.SaveRecording(options.SoundOutputFile!);
+        listener?.SaveSoundRecording(options.SoundOutputFile!);
         Console.WriteLine(hasOpened
             ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s; {stopwatch.Elapsed.TotalSeconds:0.0} s of work")
             : $"{screen} didn't open. The current screen is {UIManager.instance.currentScreenName}.");

@@ -122,12 +122,12 @@ public static partial class GameUtility
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)
     {
-        hours = TakeWholeUnits(ref inSeconds, 3600);
-        minutes = TakeWholeUnits(ref inSeconds, 60);
-        seconds = TakeWholeUnits(ref inSeconds, 1);
+        hours = ExtractTimeUnits(ref inSeconds, 3600);
+        minutes = ExtractTimeUnits(ref inSeconds, 60);
+        seconds = ExtractTimeUnits(ref inSeconds, 1);
     }
 
-    private static int TakeWholeUnits(ref float seconds, int unitSeconds)
+    private static int ExtractTimeUnits(ref float seconds, int unitSeconds)
     {
         var count = (int)(seconds / unitSeconds);
         seconds -= count * unitSeconds;

@@ -233,7 +233,7 @@ public static partial class GameUtility
     /// <summary>The scroll position that brings a target node to a place in the view. Doesn't scroll there.</summary>
     public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes, AnchorLocation location)
     {
-        var (x, y) = (GetVectorFromTargetToContent(target, view).X, GetVectorFromTargetToContent(target, view).Y);
+        var (x, y) = (GetScrollOffsetToNode(target, view).X, GetScrollOffsetToNode(target, view).Y);
         var (size, viewSize) = (target.Rect.Size, view.Node.Rect.Size);
         switch (location)
         {
@@ -257,7 +257,7 @@ public static partial class GameUtility
         view.SpringBackSeconds = 0;
         view.Content.Rect.UpdateLayout();
 
-        var position = GetVectorFromTargetToContent(target, view);
+        var position = GetScrollOffsetToNode(target, view);
         var now = view.Content.Rect.Position;
         if (axes == AnchorType.Y)
         {
@@ -352,11 +352,11 @@ public static partial class GameUtility
     public static string GetPath(Node node) => node.Path;
 
     /// <summary>The vector from the middle of the target node to the pivot of the scroll view's content, in canvas units.</summary>
-    private static Vector2 GetVectorFromTargetToContent(Node target, ScrollView view)
+    private static Vector2 GetScrollOffsetToNode(Node target, ScrollView view)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         target.Rect.GetCorners(corners);
-        var scale = view.Node.GetAbove<Canvas>()?.Scale ?? 1;
+        var scale = view.Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1;
         return (view.Content.Rect.ScreenPosition - (corners[0] + corners[2]) / 2) / scale;
     }
 
@@ -390,29 +390,29 @@ public static partial class GameUtility
 
     // ---- Times ----
 
-    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = TakeWholeUnits(ref inSeconds, 3600);
+    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = ExtractTimeUnits(ref inSeconds, 3600);
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes)
     {
-        hours = TakeWholeUnits(ref inSeconds, 3600);
-        minutes = TakeWholeUnits(ref inSeconds, 60);
+        hours = ExtractTimeUnits(ref inSeconds, 3600);
+        minutes = ExtractTimeUnits(ref inSeconds, 60);
     }
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds, out int milliseconds)
     {
-        hours = TakeWholeUnits(ref inSeconds, 3600);
+        hours = ExtractTimeUnits(ref inSeconds, 3600);
         MinutesSeconds(inSeconds, out minutes, out seconds, out milliseconds);
     }
 
     public static void MinutesSeconds(float inSeconds, out int minutes, out int seconds, out int milliseconds)
     {
-        minutes = TakeWholeUnits(ref inSeconds, 60);
+        minutes = ExtractTimeUnits(ref inSeconds, 60);
         Seconds(inSeconds, out seconds, out milliseconds);
     }
 
     public static void Seconds(float inSeconds, out int seconds, out int milliseconds)
     {
-        seconds = TakeWholeUnits(ref inSeconds, 1);
+        seconds = ExtractTimeUnits(ref inSeconds, 1);
         milliseconds = GetMilliseconds(inSeconds);
     }
 
@@ -517,7 +517,7 @@ public static partial class GameUtility
     public static void GetSubList<T>(IReadOnlyList<List<T>?>? lists, int inIndex, out List<T>? list) =>
         list = inIndex >= 0 && inIndex < lists?.Count ? lists[inIndex] : null;
 
-    public static T? FindInParents<T>(Node? node) where T : class => node.IsAlive() ? node.GetAbove<T>() : null;
+    public static T? FindInParents<T>(Node? node) where T : class => node.IsAlive() ? node.FindInSelfOrAncestors<T>() : null;
     public static T GetOrAddComponent<T>(Node node) where T : Engine.Component, new() => node.GetOrAdd<T>();
     public static Material CloneMaterial(Material material) => material.Copy();
     public static bool HasParameterOfType(Animator animator, string name) => animator.CanTrigger(name);

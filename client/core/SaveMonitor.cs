@@ -28,7 +28,7 @@ public sealed class SaveMonitor : IDisposable
         try
         {
             mIgnoredObjects.Add(root);
-            FindListsToWatch(root, name);
+            FindCollectionsToWatch(root, name);
         }
         catch (Exception error)
         {
@@ -37,19 +37,19 @@ public sealed class SaveMonitor : IDisposable
         Debug.Log($"SaveMonitor: Found {mCollectionInfoList.Count} collections.");
 
         var checkInterval = timeBetweenChecks ?? TimeSpan.FromSeconds(1);
-        mFred = new Timer(_ => LogListsChangedSinceStart(), null, checkInterval, checkInterval);
+        mFred = new Timer(_ => LogChangesInWatchedCollections(), null, checkInterval, checkInterval);
     }
 
     public int Count => mCollectionInfoList.Count;
 
     /// <summary>Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.</summary>
-    public void LogListsChangedSinceStart()
+    public void LogChangesInWatchedCollections()
     {
         foreach (var info in mCollectionInfoList)
             if (info.mCollection.Count != info.mCount) Debug.LogError($"Collection changed at {info.Path}");
     }
 
-    private void FindListsToWatch(object owner, string path)
+    private void FindCollectionsToWatch(object owner, string path)
     {
         // This method calls itself for each object within an object. If they are nested too
         // deeply, throw an exception here, because a stack overflow would end the game.
@@ -62,7 +62,7 @@ public sealed class SaveMonitor : IDisposable
             {
                 if (field.FieldType.IsPointer || field.IsDefined(typeof(NonSerializedAttribute))) continue;
                 if (field.GetValue(owner) is not { } value || IsIgnored(value) || !mIgnoredObjects.Add(value)) continue;
-                FindListsToWatch(value, $"{path}.{field.Name}");
+                FindCollectionsToWatch(value, $"{path}.{field.Name}");
             }
         }
     }

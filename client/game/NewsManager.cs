@@ -205,7 +205,7 @@ public static class NewsFormatter
     /// <summary>Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.</summary>
     public static Sprite? CreateImage(string name)
     {
-        if (CircuitOutlinesAndTexts.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
+        if (CircuitDetailsLookup.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
         return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone)) : null;
     }
 }

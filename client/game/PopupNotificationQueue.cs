@@ -70,7 +70,7 @@ public sealed class PopupNotificationQueue
     }
 
     /// <summary>Adds the notifications about a new series that had not been shown when the game was closed.</summary>
-    public void RestoreSeriesUnlockNotifications()
+    public void LoadSeriesUnlockNotifications()
     {
         if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not [var key, .. var unshownNotificationTypes] || key != PlayerAndSeriesKey) return;
         foreach (var type in SeriesUnlockNotifications.Where(type => unshownNotificationTypes.Contains($"{type}"))) AddNotificationToQueue(type);
@@ -271,7 +271,7 @@ public sealed class PopupNotificationQueue
         if (unshownParts is not [var type, ..]) return;
         TeamNews.ShowPartTweet(SourceEnum.Source.PartFinished, type, () =>
         {
-            Game.instance.partsManager.MarkPartAsAnnounced(type);
+            Game.instance.partsManager.MarkFinishedPartAsSeen(type);
             PartRevealScreen.Open(type);
         });
     }

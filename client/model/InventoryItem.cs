@@ -36,16 +36,16 @@ public sealed class StrategyInventoryItem : InventoryItem
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        LookUpBalanceData();
+        LoadCardData();
     }
 
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        LookUpBalanceData();
+        LoadCardData();
     }
 
-    private void LookUpBalanceData()
+    private void LoadCardData()
     {
         mType = InventoryItemType.Strategy;
         mData = Game.instance.balanceDataManager.GetStrategyBalanceData(mItemId);

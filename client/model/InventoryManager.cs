@@ -83,7 +83,7 @@ public sealed partial class InventoryManager
     private void UpdateVIPMembership(ItemInstance token, bool isNew)
     {
         if (!isNew && mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
-        if (isNew) Game.instance.vipManager.ChangeMembership(() => mVIPToken = token);
+        if (isNew) Game.instance.vipManager.RunWithoutResettingDailyReward(() => mVIPToken = token);
         else mVIPToken = token;
     }
 
@@ -168,7 +168,7 @@ public sealed partial class InventoryManager
     // ---- Lists and counts ----
 
     /// <summary>Whether the player has reached the series and class that unlock this card.</summary>
-    public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
+    public static bool IsUnlocked(BalanceData card) => Unlocks.IsItemUnlocked(card, ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
 
     private static bool IsInTeam(DriverInventoryItem driver) =>
         Game.instance.player.team is { } team && (driver.itemId == team.driver1?.itemId || driver.itemId == team.driver2?.itemId);
@@ -198,7 +198,7 @@ public sealed partial class InventoryManager
     /// The number of drivers whose contract hasn't run out. Counts only the team's
     /// two drivers, because all others need a new contract before they can race.
     /// </summary>
-    public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut && driver.parentTeam != null);
+    public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut && driver.team != null);
 
     public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
     public static int GetNumberOfNewCards(InventoryItemType item_type) => 0;

@@ -162,7 +162,7 @@ public sealed class StatsTrait : BaseTrait
     public bool IsTraitActive(int carIndex) =>
         Game.instance.player.team is { } team ? IsTraitActive(team, carIndex) : balance?.EN == null;
 
-    public bool IsTraitActive(Team team, int carIndex) => balance != null && (!HasConditions() || team.raceTeam.IsActive(balance, carIndex));
+    public bool IsTraitActive(Team team, int carIndex) => balance != null && (!HasConditions() || team.carsAndBonuses.IsActive(balance, carIndex));
 
     public float GetBonus(StatsTraitBonus.BonusType bonusType, int carIndex) => IsTraitActive(carIndex) ? GetBonusValue(bonusType) : 0;
 

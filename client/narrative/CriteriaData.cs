@@ -51,8 +51,8 @@ public static partial class CriteriaEnum
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (errorMessageStart, steps) = ("Criteria value", TextPlaceholderResolvers.FirstPlaceholderSegments);
-        foreach (var table in TextPlaceholderResolvers.PlaceholderSegmentsByObjectType)
+        var (errorMessageStart, steps) = ("Criteria value", TextPlaceholderResolvers.ResolversForFirstKeyword);
+        foreach (var table in TextPlaceholderResolvers.KeywordResolversByObjectType)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
             (errorMessageStart, steps) = (table.Fault, table.Steps);
@@ -75,7 +75,7 @@ public static partial class CriteriaEnum
         Criteria.Status1Driver => typeof(IPerson),
         Criteria.TheName => typeof(string),
         Criteria.Brakes or Criteria.Gearbox => throw CreateUnknownTypeError(step),
-        _ => TextPlaceholderResolvers.FirstPlaceholderSegments.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
+        _ => TextPlaceholderResolvers.ResolversForFirstKeyword.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
     };
 
     /// <summary>
@@ -83,9 +83,9 @@ public static partial class CriteriaEnum
     /// says what kind of author the post needs, such as a fan.
     /// </summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
-        person != null && SenderChecksByCriteria.TryGetValue(step, out var isValid) && isValid(person);
+        person != null && PostAuthorChecksByCriteria.TryGetValue(step, out var isValid) && isValid(person);
 
-    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderChecksByCriteria = new[]
+    private static readonly Dictionary<Criteria, Func<IPerson, bool>> PostAuthorChecksByCriteria = new[]
     {
         (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
         (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),

@@ -3,13 +3,13 @@ using System.Collections.Concurrent;
 /// <summary>Holds the parsed placeholders of texts, so that each one is parsed only once.</summary>
 public static class SpecialStringsDatabase
 {
-    private static readonly ConcurrentDictionary<string, CriteriaData> ParsedPlaceholders = new(StringComparer.Ordinal);
+    private static readonly ConcurrentDictionary<string, CriteriaData> TextPlaceholderCache = new(StringComparer.Ordinal);
 
     /// <exception cref="KeyNotFoundException">
     /// The placeholder consists of several names, as in PlayerTeam_Name,
     /// and one of them isn't in <see cref="CriteriaEnum.Criteria"/>.
     /// </exception>
-    public static CriteriaData GetEntry(string text) => ParsedPlaceholders.GetOrAdd(text, static text =>
+    public static CriteriaData GetEntry(string text) => TextPlaceholderCache.GetOrAdd(text, static text =>
         text.Replace(" ", "").Split(CriteriaEnum.splitChar).All(step => Enum.IsDefined(typeof(CriteriaEnum.Criteria), step))
             ? CriteriaData.GetCriteriaData(text)
             : throw new KeyNotFoundException($"No data found for special string: {text}"));

@@ -25,8 +25,8 @@ public class GameValuesForTexts
 
     public virtual IPerson? CreateFan() => new Fan();
 
-    public virtual string ElectricSeriesTeamPrincipalName => "Marit Solheim";
-    public virtual string ElectricSeriesTeamName => "Voltane";
+    public virtual string TutorialTeamPrincipalName => "Marit Solheim";
+    public virtual string TutorialTeamName => "Voltane";
 
     /// <summary>A random driver of the race. The last one in the standings is never chosen, unless he is the only one.</summary>
     public IPerson RandomDriver() =>
@@ -46,7 +46,7 @@ public class GameValuesForTexts
         private sealed record SampleTeam(string teamName, IPerson? driver1) : ITeamValuesForTexts;
         private sealed record SamplePlayer(string name, ITeamValuesForTexts? team) : IPlayerValuesForTexts;
         private sealed record SampleChampionship(string Name) : IChampionshipValuesForTexts;
-        private sealed record SampleCircuit(string Name, string GenderKey, Enum CircuitEnum) : ICircuitValuesForTexts;
+        private sealed record SampleCircuit(string Name, string GenderTableKey, Enum CircuitEnum) : ICircuitValuesForTexts;
 
         public static readonly IPerson[] Drivers =
             [CreateDriver("Ines", "Halloran", Person.Gender.Female, 1), CreateDriver("Rafael", "Quiroval", Person.Gender.Male, 2), CreateDriver("Zane", "Okembe", Person.Gender.Male, 3)];

@@ -44,6 +44,6 @@ public sealed class LiveGameValuesForTexts : GameValuesForTexts
         }
     }
 
-    public override string ElectricSeriesTeamPrincipalName => ActiveGame?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name ? name : base.ElectricSeriesTeamPrincipalName;
-    public override string ElectricSeriesTeamName => ActiveGame?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name ? name : base.ElectricSeriesTeamName;
+    public override string TutorialTeamPrincipalName => ActiveGame?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name ? name : base.TutorialTeamPrincipalName;
+    public override string TutorialTeamName => ActiveGame?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name ? name : base.TutorialTeamName;
 }

@@ -67,7 +67,7 @@ public sealed class LogicExpressionData
     private sealed class Parser(string text)
     {
         public readonly List<LogicStatement> Statements = [];
-        private readonly List<CriteriaData> _gameValuePlaceholders = [];
+        private readonly List<CriteriaData> _parsedCriteria = [];
         private int _textIndex;
 
         public Predicate<StringVariableParser> Parse()
@@ -143,8 +143,8 @@ public sealed class LogicExpressionData
 
         private (Value Value, CriteriaData[] Paths) ParseSideOfComparison()
         {
-            _gameValuePlaceholders.Clear();
-            return (ParseSum(), [.. _gameValuePlaceholders]);
+            _parsedCriteria.Clear();
+            return (ParseSum(), [.. _parsedCriteria]);
         }
 
         private Value ParseSum()
@@ -204,7 +204,7 @@ public sealed class LogicExpressionData
                 throw new FormatException($"Nothing is called {unknownStep}.");
 
             var path = CriteriaData.GetCriteriaData(token);
-            _gameValuePlaceholders.Add(path);
+            _parsedCriteria.Add(path);
             return values => path.GetData(null, values);
         }
 

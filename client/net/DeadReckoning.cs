@@ -14,9 +14,9 @@ public sealed class DeadReckoning
     /// The maximum number of gates (numbered points of the track) that a car can pass between two updates.
     /// If it has passed more, updates in between are missing, and its speed isn't measured.
     /// </summary>
-    private const int MaxGatesBetweenUpdates = 40;
+    private const int MaxTrackPointsBetweenUpdates = 40;
 
-    private const float MinCarSpeedFactor = 0.2f, MaxCarSpeedFactor = 3, MaxStandstillSpeed = 1;
+    private const float MinSpeedRatioToOtherCars = 0.2f, MaxSpeedRatioToOtherCars = 3, MaxStandstillSpeed = 1;
 
     /// <summary>How long a car usually stands in its pit box, in seconds of race time, which passes faster than real time.</summary>
     private const float PitStopSeconds = 4;
@@ -34,7 +34,7 @@ public sealed class DeadReckoning
     private const float SecondsAtLastSpeed = 1, SecondsToRacingLine = 0.7f;
 
     /// <summary>The car's current speed as a share of the other cars' usual speed at this point of the track.</summary>
-    private float mCarSpeedFactor = 1;
+    private float mSpeedRatioToOtherCars = 1;
 
     /// <summary>Seconds since the car last stood still.</summary>
     private float mSecondsMoving;
@@ -55,13 +55,13 @@ public sealed class DeadReckoning
         if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track) return;
         var gates = car.pathController.GetPathData(PathType.Track).gates.Count;
         var passedGateCount = PathUtility.WrapIndex(to.previousGateID - from.previousGateID, gates);
-        if (passedGateCount > MaxGatesBetweenUpdates) return;
+        if (passedGateCount > MaxTrackPointsBetweenUpdates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
         // Don't learn from a car that has just started, or from the safety car: neither drives at the usual speed.
         mSecondsMoving = pace < MaxStandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
-        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mCarSpeedFactor = float.Lerp(mCarSpeedFactor, Math.Clamp(pace / usualPace, MinCarSpeedFactor, MaxCarSpeedFactor), 0.3f);
+        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mSpeedRatioToOtherCars = float.Lerp(mSpeedRatioToOtherCars, Math.Clamp(pace / usualPace, MinSpeedRatioToOtherCars, MaxSpeedRatioToOtherCars), 0.3f);
         Field.RecordPace(from.previousGateID, passedGateCount, gates, pace);
     }
 
@@ -120,7 +120,7 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var expectedSpeed = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? GetPaceAt(point, points.Length, time < SecondsAtLastSpeed ? pace : usualPace) : pace;
+            var expectedSpeed = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length, time < SecondsAtLastSpeed ? pace : usualPace) : pace;
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
@@ -138,7 +138,7 @@ public sealed class DeadReckoning
     private static float TimeScale => DesignData.instance.sessionData.timeScale;
     private static float PitLaneSpeed => Game.instance.sessionManager.raceRules.pitlaneSpeed * TimeScale;
 
-    private float GetPaceAt(int point, int points, float fallbackPace) => Field.At((float)point / points) * mCarSpeedFactor ?? fallbackPace;
+    private float EstimateSpeedAtPathPoint(int point, int points, float fallbackPace) => Field.At((float)point / points) * mSpeedRatioToOtherCars ?? fallbackPace;
 
     /// <summary>
     /// Finds the path onto which a car turns when it reaches a point of its current
@@ -171,7 +171,7 @@ public sealed class DeadReckoning
 /// <summary>Records how fast the cars usually are at each point of the track.</summary>
 public sealed class TrackSpeedProfile
 {
-    private const int MinMeasuredGateCount = 40;
+    private const int MinMeasuredTrackPointCount = 40;
     private const float MinValidSpeed = 1;
 
     /// <summary>
@@ -207,7 +207,7 @@ public sealed class TrackSpeedProfile
             var (sum, count) = (0f, 0);
             foreach (var gatePace in mPace)
                 if (gatePace > MinValidSpeed) (sum, count) = (sum + gatePace, count + 1);
-            return count < MinMeasuredGateCount ? null : sum / count;
+            return count < MinMeasuredTrackPointCount ? null : sum / count;
         }
     }
 }

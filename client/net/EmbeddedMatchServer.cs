@@ -9,16 +9,16 @@ using MatchServer;
 /// </summary>
 public sealed class EmbeddedMatchServer : IDisposable
 {
-    private const int MaxAddressAttempts = 20;
+    private const int MaxAddressSearchAttempts = 20;
 
     private readonly MatchServer.MatchServer _server;
-    private readonly SharedBackendHost? _backendHostForOtherGames;
+    private readonly SharedBackendHost? _backendHostForLocalProcesses;
 
     private EmbeddedMatchServer(MatchServer.MatchServer server, GameServer backend)
     {
         _server = server;
-        if (World.Current.Options.DataFolder is { } profile) _backendHostForOtherGames = new(backend, profile);
-        if (!Services.Current.HasGameWindow) _backendHostForOtherGames?.WaitUntilOpen();
+        if (World.Current.Options.DataFolder is { } profile) _backendHostForLocalProcesses = new(backend, profile);
+        if (!Services.Current.HasGameWindow) _backendHostForLocalProcesses?.WaitUntilOpen();
     }
 
     public IPAddress Address => _server.Address;
@@ -33,7 +33,7 @@ public sealed class EmbeddedMatchServer : IDisposable
         var run = Services.Current;
         if (!World.Current.HasWindow || run.Backend is not EmbeddedBackend) return;
         var now = run.Clock.GetUtcNow();
-        run.MatchServerKeyPair = BackgroundWork.Start(() => new ServerKey(null, now), first: true);
+        run.MatchServerKeyPair = BackgroundWork.Start(() => new ServerKeyPair(null, now), first: true);
     }
 
     /// <summary>Starts the server, but only if the careers are kept in this game. Other games use the match server of their backend.</summary>
@@ -68,9 +68,9 @@ public sealed class EmbeddedMatchServer : IDisposable
         {
             try
             {
-                return new(options(ChooseAddress(attempt == MaxAddressAttempts)));
+                return new(options(ChooseAddress(attempt == MaxAddressSearchAttempts)));
             }
-            catch (SocketException) when (attempt < MaxAddressAttempts)
+            catch (SocketException) when (attempt < MaxAddressSearchAttempts)
             {
                 // The address is in use, so try another one.
             }
@@ -95,7 +95,7 @@ public sealed class EmbeddedMatchServer : IDisposable
 
     public void Dispose()
     {
-        _backendHostForOtherGames?.Dispose();
+        _backendHostForLocalProcesses?.Dispose();
         _server.Dispose();
     }
 }
@@ -108,7 +108,7 @@ public sealed partial class Services
     /// The task that creates the match server's key in the background. Null if
     /// it hasn't been started yet, or if the server has already received the key.
     /// </summary>
-    public Task<ServerKey>? MatchServerKeyPair { get; set; }
+    public Task<ServerKeyPair>? MatchServerKeyPair { get; set; }
 
     /// <summary>Whether the game has a window. Without one, for example in tests, the game's time only advances when a frame is run.</summary>
     public bool HasGameWindow { get; init; }
@@ -120,7 +120,7 @@ public sealed partial class Services
     public bool IsRunningInRealTime { get => field || HasGameWindow; set; }
 
     /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>
-    public bool ShouldNewTeamStartInSecondSeries { get; init; }
+    public bool ShouldNewTeamStartInSecondTier { get; init; }
 
     /// <summary>Changes the options of the match server before it starts, for example in tests.</summary>
     public Func<MatchServerOptions, MatchServerOptions>? ConfigureMatchServer { get; set; }

@@ -19,19 +19,19 @@ public class FrequentStateController : NetworkStateController
 
     /// <summary>
     /// How a car gets back in time with the other cars after its movement was predicted wrongly: it drives slower or faster for a
-    /// while. <c>MaxSecondsTooEarlyOrLate</c>: a larger error isn't corrected in this way. <c>MaxCatchUpRate</c>: the largest share
-    /// by which the car's speed changes. <c>MaxInitialSpeedReductionFraction</c>: the same for the beginning, when a car that was nearly
+    /// while. <c>MaxSecondsTooEarlyOrLate</c>: a larger error isn't corrected in this way. <c>MaxSpeedChangeFraction</c>: the largest share
+    /// by which the car's speed changes. <c>MaxSpeedReductionAtCorrectionStart</c>: the same for the beginning, when a car that was nearly
     /// standing on screen may drive even slower. <c>CatchUpAcceleration</c>: by how much the share changes per second at most.
     /// </summary>
-    private const double MaxSecondsTooEarlyOrLate = 3, MaxCatchUpRate = 0.25, MaxInitialSpeedReductionFraction = 0.8, CatchUpAcceleration = 0.8;
+    private const double MaxSecondsTooEarlyOrLate = 3, MaxSpeedChangeFraction = 0.25, MaxSpeedReductionAtCorrectionStart = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
-    /// After a wrong prediction, a car can be shown beside its real path. It then moves back to the path. <c>MaxOffsetFromRealPath</c>:
+    /// After a wrong prediction, a car can be shown beside its real path. It then moves back to the path. <c>MaxOffsetFromServerPath</c>:
     /// the largest distance, in metres, that is corrected in this way; a car that is further away must have taken another path.
     /// <c>ReturnToPathSeconds</c>: roughly how long the movement takes. <c>MaxReturnToPathSpeed</c>: the highest speed of the
     /// movement, in metres per second. Without this limit, a car that was shown beyond its pit box would jump back.
     /// </summary>
-    private const float MaxOffsetFromRealPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
+    private const float MaxOffsetFromServerPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
 
     private readonly DeadReckoning mDeadReckoning = new();
 
@@ -39,12 +39,12 @@ public class FrequentStateController : NetworkStateController
     /// After a wrong prediction, the car is shown too far ahead: where it should only be this many
     /// seconds later. Negative if it is shown too far back; 0 if it is in time with the other cars.
     /// </summary>
-    private double mSecondsShownTooEarly;
+    private double mCarSecondsAheadOfServer;
     /// <summary>How far beside its real path the car is shown, in metres.</summary>
-    private SimVector3 mOffsetFromRealPath;
+    private SimVector3 mCarOffsetFromServerPath;
 
     /// <summary>
-    /// By what share the car drives slower on screen than in the race, until <see cref="mSecondsShownTooEarly"/> is
+    /// By what share the car drives slower on screen than in the race, until <see cref="mCarSecondsAheadOfServer"/> is
     /// back to 0; negative if it drives faster. At first, the share is chosen so that the car keeps its speed on screen.
     /// </summary>
     private double mSpeedReductionFraction;
@@ -52,7 +52,7 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's last position on screen.</summary>
     private SimVector3 mShownPosition;
     /// <summary>The car's speed on screen, in metres a second.</summary>
-    private double mCarSpeedOnScreen;
+    private double mDrawnCarSpeed;
 
     /// <summary>
     /// Both in seconds by the match server's clock. <c>mLastDisplayedRaceTime</c>: the moment of the race that was
@@ -68,21 +68,21 @@ public class FrequentStateController : NetworkStateController
     private bool mAreCarCoordinatesGuessed;
 
     protected override float networkDelay => 0.4f;
-    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mSecondsShownTooEarly;
-    protected override double UpdateCutoffTime => mCarPathUnknownSince ?? double.MaxValue;
+    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mCarSecondsAheadOfServer;
+    protected override double LatestUsableUpdateTime => mCarPathUnknownSince ?? double.MaxValue;
     protected override double LastProcessedUpdateTime => mNewestUpdateTime;
 
     private static ResyncSceneFade Fade => MultiplayerGame.instance.resyncSceneFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 GetStatePosition(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
-    private static (PathController.PathType Path, int Gate) GetPathAndGate(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
+    private static (PathController.PathType Path, int Gate) GetPathAndLastPassedGate(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
     private static SimVector3 Flatten(SimVector3 vector) => new(vector.x, 0, vector.z);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         // Until the scene is covered, the car stays where it is on screen.
         if (mCarPathUnknownSince == null) ResetPositionCorrection(inVehicle);
-        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetPathAndGate(GetState(inEntry)));
+        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetPathAndLastPassedGate(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably moved on since.
         // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
@@ -94,7 +94,7 @@ public class FrequentStateController : NetworkStateController
     private void ResetPositionCorrection(Vehicle car)
     {
         car.ResetPositionSmoothing();
-        (mSecondsShownTooEarly, mSpeedReductionFraction, mOffsetFromRealPath, mCarPathUnknownSince) = (0, 0, default, null);
+        (mCarSecondsAheadOfServer, mSpeedReductionFraction, mCarOffsetFromServerPath, mCarPathUnknownSince) = (0, 0, default, null);
         mDeadReckoning.DiscardPath();
     }
 
@@ -105,14 +105,14 @@ public class FrequentStateController : NetworkStateController
         var currentTime = GetCurrentClientTimeStamp();
         var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
-        if (elapsedSeconds > 0) (mCarSpeedOnScreen, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
+        if (elapsedSeconds > 0) (mDrawnCarSpeed, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
         if (Fade.ShouldRepositionCars) ResetPositionCorrection(inVehicle);
         else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
         mLastDisplayedRaceTime = currentTime;
-        if (mOffsetFromRealPath.magnitude is > 0 and var lateralDistance) mOffsetFromRealPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
-        mSpeedReductionFraction += Math.Clamp(Math.Clamp(mSecondsShownTooEarly, -MaxCatchUpRate, MaxCatchUpRate) - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
-        mSecondsShownTooEarly -= mSpeedReductionFraction * elapsedSeconds;
+        if (mCarOffsetFromServerPath.magnitude is > 0 and var lateralDistance) mCarOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
+        mSpeedReductionFraction += Math.Clamp(Math.Clamp(mCarSecondsAheadOfServer, -MaxSpeedChangeFraction, MaxSpeedChangeFraction) - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+        mCarSecondsAheadOfServer -= mSpeedReductionFraction * elapsedSeconds;
     }
 
     private void ProcessNewUpdates(Vehicle car)
@@ -125,9 +125,9 @@ public class FrequentStateController : NetworkStateController
 
         var (last, newUpdateTime, isPathKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
         for (var i = first; i < networkStates.Count; i++) mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
-        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || FillGapBeforeUpdate(car, i);
-        if (!mAreCarCoordinatesGuessed || isPathKnown && TryContinueFromShownPosition(car, networkStates.Count)) return;
-        TryContinueFromShownPosition(car, first);
+        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
+        if (!mAreCarCoordinatesGuessed || isPathKnown && TryRejoinServerPath(car, networkStates.Count)) return;
+        TryRejoinServerPath(car, first);
         mCarPathUnknownSince = last;
         Fade.Request(newUpdateTime + GetDisplayDelay());
     }
@@ -139,26 +139,26 @@ public class FrequentStateController : NetworkStateController
     /// position. The path consists of the car's first <paramref name="count"/> updates and a prediction from there.
     /// </summary>
     /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
-    private bool TryContinueFromShownPosition(Vehicle car, int count)
+    private bool TryRejoinServerPath(Vehicle car, int count)
     {
-        var raceTimeAtShownPosition = mLastDisplayedRaceTime + mSecondsShownTooEarly;
+        var raceTimeAtShownPosition = mLastDisplayedRaceTime + mCarSecondsAheadOfServer;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, raceTimeAtShownPosition - last.serverTime) + MaxSecondsTooEarlyOrLate;
-        List<(double Time, SimVector3 Place)> pathPoints = [.. GetShownPath(count),
+        List<(double Time, SimVector3 Place)> pathPoints = [.. GetCarPathThroughUpdates(count),
             .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), raceTimeAtShownPosition);
-        (mSecondsShownTooEarly, mOffsetFromRealPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
+        (mCarSecondsAheadOfServer, mCarOffsetFromServerPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
-        if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mCarSpeedOnScreen / pace, -MaxCatchUpRate, MaxInitialSpeedReductionFraction);
-        return mOffsetFromRealPath.magnitude < MaxOffsetFromRealPath && Math.Abs(mSecondsShownTooEarly) < MaxSecondsTooEarlyOrLate;
+        if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxSpeedChangeFraction, MaxSpeedReductionAtCorrectionStart);
+        return mCarOffsetFromServerPath.magnitude < MaxOffsetFromServerPath && Math.Abs(mCarSecondsAheadOfServer) < MaxSecondsTooEarlyOrLate;
     }
 
     /// <summary>
     /// Points on the curve on which the car is shown, each with the time at which the car is there.
     /// The curve goes through the positions in the car's oldest <paramref name="count"/> updates.
     /// </summary>
-    private IEnumerable<(double Time, SimVector3 Place)> GetShownPath(int count)
+    private IEnumerable<(double Time, SimVector3 Place)> GetCarPathThroughUpdates(int count)
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
         for (var i = 1; i < count; i++)
@@ -242,12 +242,12 @@ public class FrequentStateController : NetworkStateController
     /// the car would cut the corners on a straight line to its new position.
     /// </summary>
     /// <returns>False if the car can't have come along the road.</returns>
-    private bool FillGapBeforeUpdate(Vehicle car, int updateIndex)
+    private bool TryPredictMissingUpdates(Vehicle car, int updateIndex)
     {
         var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
         var (carArrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
-        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromRealPath || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
+        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromServerPath || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
         var (predictedDrivingSeconds, pace) = ((float)(carArrivalTime - last.serverTime), GetSpeedBeforeUpdate(updateIndex - 1));
         var predictionError = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
@@ -271,14 +271,14 @@ public class FrequentStateController : NetworkStateController
     {
         var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
         mAreCarCoordinatesGuessed = false;
-        Show(inVehicle, GetPosition(updateIndex, interpolationFactor), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor), GetPathAndGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
+        Show(inVehicle, GetPosition(updateIndex, interpolationFactor), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor), GetPathAndLastPassedGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket)
     {
         var (previousState, last) = (GetState(inPreviousEntry), GetState(inMostRecentEntry));
         var (intervalSeconds, pace) = (GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry), GetSpeedBeforeUpdate(IndexOf(inMostRecentEntry)));
-        var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndGate(last));
+        var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndLastPassedGate(last));
         if (IsStillDriving(last, pace))
         {
             var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inTimeSinceLastPacket);
@@ -291,7 +291,7 @@ public class FrequentStateController : NetworkStateController
     private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
         heading = Quaternion.Lerp(GetRotation(car.headingInFullTurns), heading, 0.75f);
-        SetPosition(car, position + mOffsetFromRealPath, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
+        SetPosition(car, position + mCarOffsetFromServerPath, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
 
         var data = car.vehicleData;
         data.ERSCharge01 = ExtrapolateValue(from.ERSCharge01, to.ERSCharge01);

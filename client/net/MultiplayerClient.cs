@@ -61,7 +61,7 @@ public sealed class MultiplayerManager : Component
 public sealed class MultiplayerClient
 {
     /// <summary>The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.</summary>
-    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.FallbackMultiplayerClient ??= new());
+    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.MultiplayerClientForTestsAndTools ??= new());
     public static MultiplayerClient sInstance => instance;
 
     public readonly MultiplayerNetwork network;
@@ -149,19 +149,19 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     public readonly MultiplayerRaceEndManager raceEndManager = new(client);
     public readonly MultiplayerChatManager chatManager = new(client);
 
-    private IEnumerable<MatchServerRequester> Stages => [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
+    private IEnumerable<MatchServerRequester> MatchServerRequesters => [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
 
     public void OnUpdate()
     {
         resolver.OnUpdate();
-        foreach (var stage in Stages) stage.OnUpdate();
+        foreach (var stage in MatchServerRequesters) stage.OnUpdate();
     }
 
     /// <summary>Passes a message on to all managers. Each takes what is meant for it.</summary>
     public void OnMessageReceived(NetworkPacket inPacket)
     {
         resolver.OnMessageReceived(inPacket);
-        foreach (var stage in Stages) stage.OnMessageReceived(inPacket);
+        foreach (var stage in MatchServerRequesters) stage.OnMessageReceived(inPacket);
         client.playWithFriends.OnMessageReceived(inPacket);
         if (inPacket.GetNetworkMessageType() == NetworkPacketMessage.MessageType.HUB_response_RequestAuth) Debug.Log("Server has requested client to reauthenticate");
     }
@@ -253,5 +253,5 @@ public enum PlayWithFriendsError
 public sealed partial class Services
 {
     public MultiplayerManager? Multiplayer { get; set; }
-    internal MultiplayerClient? FallbackMultiplayerClient { get; set; }
+    internal MultiplayerClient? MultiplayerClientForTestsAndTools { get; set; }
 }

@@ -114,7 +114,7 @@ public sealed class MultiplayerGame
     private static void UpdateVehicleNetworkStates<T>(T?[] inStates, double inServerTime) where T : NetworkState, new()
     {
         foreach (var state in inStates)
-            if (state?.IsValid() == true && DoesCircuitHavePathOfCar(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
+            if (state?.IsValid() == true && HasValidPathType(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
     }
 
     /// <summary>
@@ -129,7 +129,7 @@ public sealed class MultiplayerGame
     }
 
     /// <summary>Whether the circuit has the path on which the car is, according to the update. Not every circuit has run-off lanes.</summary>
-    private static bool DoesCircuitHavePathOfCar(NetworkState inState) =>
+    private static bool HasValidPathType(NetworkState inState) =>
         inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 
     // ---- Loading ----

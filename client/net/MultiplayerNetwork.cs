@@ -148,7 +148,7 @@ public sealed class MultiplayerNetwork
         // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
-            statusManager.CurrentPacketSecondsInReceiveQueue = mNow() - next.Arrived;
+            statusManager.SecondsPacketWaitedForProcessing = mNow() - next.Arrived;
             messagesProcessor.ProcessPacket(next.Packet);
         }
     }

@@ -53,17 +53,17 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             ProbeServers([address]);
             return;
         }
-        var backendHost = Services.Current.Backend is HttpBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
+        var backendHost = Services.Current.Backend is RemoteBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
         new Thread(() =>
         {
             // Also try the address of the backend. Many routers don't let players reach a server in their own home by its public name.
             var addresses = LookUpAddresses(server.ServerDns, server).Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress)).Distinct().ToArray();
-            lock (this) mFoundAddresses = (run, addresses);
+            lock (this) mServerLookupResult = (run, addresses);
         })
         { Name = "NetworkResolver", IsBackground = true }.Start();
     }
 
-    private (int Run, IPAddress[] Addresses)? mFoundAddresses;
+    private (int Run, IPAddress[] Addresses)? mServerLookupResult;
 
     /// <summary>
     /// Finds the server's IPv4 address and its IPv6 address, so that the game can try both. A
@@ -147,7 +147,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     public void OnUpdate()
     {
         (int Run, IPAddress[] Addresses)? foundAddresses;
-        lock (this) (foundAddresses, mFoundAddresses) = (mFoundAddresses, null);
+        lock (this) (foundAddresses, mServerLookupResult) = (mServerLookupResult, null);
         if (foundAddresses is { } result && result.Run == mCurrentServerSearchID) ProbeServers(result.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }

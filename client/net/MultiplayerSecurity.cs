@@ -18,8 +18,8 @@ public sealed class MultiplayerSecurity
 
     public byte[] GetAuthCode() => mAuthCode;
 
-    public void SetAuthCode(byte[] inAuthCode) => mAES.Key = mAuthCode = inAuthCode;
-    public void RegenerateAuthCredentials() => SetAuthCode(RandomNumberGenerator.GetBytes(authCodeByteLength));
+    public void SetEncryptionKey(byte[] inAuthCode) => mAES.Key = mAuthCode = inAuthCode;
+    public void RegenerateAuthCredentials() => SetEncryptionKey(RandomNumberGenerator.GetBytes(authCodeByteLength));
 
     /// <summary>Sets the certificate of the match server. Each server has its own.</summary>
     /// <returns>False if the text is no valid certificate.</returns>

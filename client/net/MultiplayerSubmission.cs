@@ -30,7 +30,7 @@ public sealed class MultiplayerSubmission
         if (mState == State.None || !Game.IsActive()) return;
         // Wait until the team has been submitted. A player who returns to a match doesn't
         // submit his team, because the match keeps the team with which he started.
-        if (mState == State.DeckSubmission && Game.instance.player.team.isBeingSubmitted) return;
+        if (mState == State.DeckSubmission && Game.instance.player.team.isBeingSentToBackend) return;
         var onDone = mAction;
         (mState, mAction) = (State.None, null);
         onDone?.Invoke();

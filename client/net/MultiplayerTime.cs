@@ -16,10 +16,10 @@ public sealed class MultiplayerTime
 
     /// <summary>
     /// The worse the connection, the later the race is shown: the delay depends on the longest recent gap between two updates.
-    /// <c>MaxExtraDelayChangePerSecond</c>: by how many seconds the delay changes per second at most. <c>UpdateIntervalDecayPerSecond</c>: by
+    /// <c>MaxDisplayDelayChangePerSecond</c>: by how many seconds the delay changes per second at most. <c>DisplayDelayDecreasePerSecond</c>: by
     /// how many seconds per second the remembered gap shrinks, so that the delay becomes shorter again when the connection is good.
     /// </summary>
-    private const double MaxExtraDelayChangePerSecond = 0.1, UpdateIntervalDecayPerSecond = 0.01;
+    private const double MaxDisplayDelayChangePerSecond = 0.1, DisplayDelayDecreasePerSecond = 0.01;
 
     private double mSecondsBehindServer, mLongestUpdateGapSeconds;
 
@@ -45,8 +45,8 @@ public sealed class MultiplayerTime
 
     private void AdjustRaceDisplayDelay()
     {
-        mLongestUpdateGapSeconds -= Clock.RealDelta * UpdateIntervalDecayPerSecond;
-        var max = Clock.RealDelta * MaxExtraDelayChangePerSecond;
+        mLongestUpdateGapSeconds -= Clock.RealDelta * DisplayDelayDecreasePerSecond;
+        var max = Clock.RealDelta * MaxDisplayDelayChangePerSecond;
         extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGapSeconds + DisplayDelayMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
     }
 

@@ -26,7 +26,7 @@ public abstract class NetworkStateController
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(Math.Min(UpdateCutoffTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
+        var playbackTime = Math.Min(Math.Min(LatestUsableUpdateTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
         // Remove old updates, but keep one more than is needed to show the car now. If the car's movement
         // was predicted wrongly, the next step may show the car at a slightly earlier moment of the race.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
@@ -64,7 +64,7 @@ public abstract class NetworkStateController
     protected virtual double DisplayedRaceTime => GetCurrentClientTimeStamp();
 
     /// <summary>Updates after this time aren't shown yet.</summary>
-    protected virtual double UpdateCutoffTime => double.MaxValue;
+    protected virtual double LatestUsableUpdateTime => double.MaxValue;
 
     /// <summary>
     /// The time of the newest update that has been processed. Newer updates are never removed,
@@ -78,7 +78,7 @@ public abstract class NetworkStateController
         var last = mNetworkStates[0];
         foreach (var entry in mNetworkStates)
         {
-            if (entry.serverTime > UpdateCutoffTime) break;
+            if (entry.serverTime > LatestUsableUpdateTime) break;
             last = entry;
             if (entry.serverTime >= inPlaybackTime) break;
         }
@@ -146,7 +146,7 @@ public sealed class RegularStateController : NetworkStateController
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
         var (data, state, time) = (inVehicle.vehicleData, GetState(inMostRecentEntry), inMostRecentEntry.serverTime);
-        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateStartAndFinishState(state);
+        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateHasStartedAndFinished(state);
         data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);

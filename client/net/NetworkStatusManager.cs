@@ -62,14 +62,14 @@ public sealed class NetworkStatusManager
     /// How long the packet that is being read has waited in this game, in
     /// seconds. It doesn't count as latency: a slow game is no slow connection.
     /// </summary>
-    public double CurrentPacketSecondsInReceiveQueue { get; set; }
+    public double SecondsPacketWaitedForProcessing { get; set; }
 
     /// <summary>Processes the reply to a ping, which also contains the server's time when it was sent.</summary>
     /// <param name="serverTime">The server's time in milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
         if (!mOperations.TryGetValue(id, out var ping)) return;
-        var secondsInQueue = Math.Clamp(CurrentPacketSecondsInReceiveQueue, 0, Now - ping.sentTime);
+        var secondsInQueue = Math.Clamp(SecondsPacketWaitedForProcessing, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - secondsInQueue };
         // The reply also contains the server's time. If the reply took longer than usual, it is unknown
         // whether it was delayed on the way there or back, so this time may be wrong by half of the delay.
@@ -118,7 +118,7 @@ public sealed class NetworkStatusManager
         // Two games on this machine can race each other, on a match server inside one of them. If that
         // game was closed, the race is over. So don't show the dialog below, which says that the computer
         // drives the player's cars until he is back. Another message tells the player what has happened.
-        var isJoinedGameClosed = Services.Current is { IsOnline: false, Backend: JoinedGameBackend };
+        var isJoinedGameClosed = Services.Current is { IsOnline: false, Backend: SharedBackendClient };
         if ((isConnectionLost || isConnectionSlow) && !isJoinedGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
         else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }

@@ -22,7 +22,7 @@ public sealed class ServerLoginManager : MatchServerRequester
     /// The encryption key from before the current login. It is used again if the
     /// login fails, because the server doesn't know the new key in that case.
     /// </summary>
-    private byte[] mFormerAuthCode = [];
+    private byte[] mPreviousEncryptionKey = [];
 
     public ServerLoginManager(MultiplayerClient client) : base(client)
     {
@@ -63,7 +63,7 @@ public sealed class ServerLoginManager : MatchServerRequester
         }
         mIsLoggingIn = true;
         (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (onSuccess, onError, onQueueUpdate);
-        mFormerAuthCode = Network.security.GetAuthCode();
+        mPreviousEncryptionKey = Network.security.GetAuthCode();
         if (isReconnecting) Network.security.RegenerateAuthCredentials();
         mIsPlayerInLoginQueue = hasPlayerLoggedToServers = false;
         mLoginLoop.settings.timeoutMessageMaxCounter = isReconnecting ? maxRetriesReconnecting : maxRetriesLogin;
@@ -153,7 +153,7 @@ public sealed class ServerLoginManager : MatchServerRequester
         Debug.Log($"[Auth Request Response Error] - {status}");
         // The login failed, so use the previous key again. If the server still knows the player by that
         // key, it ignores all messages with the new one, and doesn't even ask him to log in again.
-        Network.security.SetAuthCode(mFormerAuthCode);
+        Network.security.SetEncryptionKey(mPreviousEncryptionKey);
         End(mServerAuthErrorHandler, status);
     }
 

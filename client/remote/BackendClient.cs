@@ -27,7 +27,7 @@ public static class BackendClient
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> onDone, Action? onFailed = null, bool blocksInput = false,
         Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
     {
-        var call = ServerRequestBuilder.Record(server => function(server));
+        var call = ServerRequestBuilder.FromCall(server => function(server));
         Send(call, reply =>
         {
             if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onDone(result, call.FunctionName);
@@ -44,7 +44,7 @@ public static class BackendClient
     /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null, bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
-        Send(ServerRequestBuilder.Record(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+        Send(ServerRequestBuilder.FromCall(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
 
     private static void Send(ServerRequestBuilder call, Action<FunctionReply>? onReply, bool blocksInput, Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
     {

@@ -120,7 +120,7 @@ public static class PlayFabUtils
         if (mustKeepOrder)
         {
             State.SequentialRequests.Enqueue(Start);
-            SendNextSequentialRequest();
+            SendDueSequentialRequests();
         }
         else Start();
 
@@ -157,7 +157,7 @@ public static class PlayFabUtils
             if (mustKeepOrder)
             {
                 State.Underway--;
-                SendNextSequentialRequest();
+                SendDueSequentialRequests();
             }
             if (App.IsUnloadingGameBeforeLogin) return;
             State.IsHandlingStaleReply = isFromHomeScreens && !IsOnHomeScreens;
@@ -177,7 +177,7 @@ public static class PlayFabUtils
     /// Doesn't wait for replies if the backend keeps the order itself, or if the game has been closing for a second.
     /// </summary>
     /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
-    private static void SendNextSequentialRequest(bool shouldSendAll = false)
+    private static void SendDueSequentialRequests(bool shouldSendAll = false)
     {
         var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || World.Current.Quitting && Clock.RealTime - State.LastRequestFlushTime > 1;
         while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
@@ -219,7 +219,7 @@ public static class PlayFabUtils
         State.LastRequestFlushTime = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
-        SendNextSequentialRequest(shouldSendAll: !shouldKeepOrder);
+        SendDueSequentialRequests(shouldSendAll: !shouldKeepOrder);
         State.mRequestTimeLogs.Clear();
     }
 
@@ -227,7 +227,7 @@ public static class PlayFabUtils
     /// <returns>Whether all replies have arrived.</returns>
     public static bool SendRemainingRequests()
     {
-        SendNextSequentialRequest();
+        SendDueSequentialRequests();
         return State.Open <= 0;
     }
 
@@ -377,7 +377,7 @@ internal static class AccountKeyFile
     /// <summary>Stores the key of this machine's account in a file. Call before the account is created.</summary>
     public static void SaveToFile(string key)
     {
-        if (FilePath is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
+        if (FilePath is { } file && Read() != key) OwnerOnlyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
     }
 }
 

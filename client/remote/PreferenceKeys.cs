@@ -29,22 +29,22 @@ public static class PreferenceKeys
     /// </summary>
     public const string UsageEventsConsent = "UsageEvents", UsageEventsInstallationId = "UsageSource", UsageDataDeletionRequests = "UsageForget";
 
-    public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
+    public const string NotificationPermissionGranted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
         TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
         SponsorNotifications = "SponsorNotificationsEnabled", LastTimeAskedToAllowNotifications = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
-    public static string FactoryProjectRunningKey => GetCareerKey("HasProj");
-    public static string TopTierDialogDueKey => GetCareerKey("ShowEndGame");
-    public static string TopTierDialogShownKey => GetCareerKey("HasShownEndGame");
-    public static string StoredRaceNotificationTime => GetCareerKey("StoredRaceNotificationTime");
+    public static string FactoryProjectRunningKey => ToCareerSpecificKey("HasProj");
+    public static string EndGameWelcomeDueKey => ToCareerSpecificKey("ShowEndGame");
+    public static string EndGameWelcomeShownKey => ToCareerSpecificKey("HasShownEndGame");
+    public static string StoredRaceNotificationTime => ToCareerSpecificKey("StoredRaceNotificationTime");
 
     /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>
-    public static string UnsentRaceResult => GetCareerKey("UnsentRaceResult");
+    public static string UnsentRaceResult => ToCareerSpecificKey("UnsentRaceResult");
 
-    private static string GetCareerKey(string key)
+    private static string ToCareerSpecificKey(string key)
     {
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var own = $"{key}:{player}";

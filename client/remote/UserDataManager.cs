@@ -10,7 +10,7 @@ public sealed partial class UserDataManager : BackendJsonCache
         PLAYER_EVENT_LIVERY_ID = "EventLiveryID", PLAYER_EVENT_DATA = "EventData", DECK_NAME = "Team", EVENT_DECK_NAME = "EventTeam",
         RACE_FINISHED_KEY = "RaceFinished", CHECKPOINT_DATA_KEY = "CurrentTutorialStep", TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
         SPONSOR_DATA = "PlayerSponsorData", ENGINE_UPGRADE = "EngineUpgrade", TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
-        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", PROFILE_SHOWN_TO_OTHERS = "FriendsLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
+        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", SHOW_PROFILE_TO_OTHERS = "FriendsLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
         HEADQUARTERS_DATA = "Headquarters", PARTS = "Parts", PARTS_MANAGER_DATA = "PartsManager",
         DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown", CHAMPIONSHIP_DATA = "ChampionshipData", VIP = "VIP",
         FREE_REWARD_DATA = "HourlyReward", DEVELOPMENT_CURRENCY = "DevelopmentCurrency", RANK_POINTS = "RankPoints",
@@ -24,7 +24,7 @@ public sealed partial class UserDataManager : BackendJsonCache
 
     private bool mIsReady;
     private Action<TeamSerialized?>? mOnRefreshTeamData;
-    private PlayerEventData mEventData = new();
+    private LastPlayedEvent mEventData = new();
     private List<string> mClaimedCollectionIDs = [], mDeveloperGifts = [];
 
     public EngineUpgradeInProgress? engineUpgradeInProgress { get; set; }
@@ -86,7 +86,7 @@ public sealed partial class UserDataManager : BackendJsonCache
         ParseLiveries();
         playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
         hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
-        isProfileShownToOthers = GetDataOrDefault(PROFILE_SHOWN_TO_OTHERS, false);
+        isProfileShownToOthers = GetDataOrDefault(SHOW_PROFILE_TO_OTHERS, false);
         if (isProfileShownToOthers && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
         adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
         if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
@@ -97,7 +97,7 @@ public sealed partial class UserDataManager : BackendJsonCache
         mClaimedCollectionIDs = GetDataOrNew<List<string>>(CLAIMED_COLLECTION_DATA);
         sponsorData = GetDataOrDefault(SPONSOR_DATA, new SponsorPlayerData());
         achievementLevels = GetDataOrNew<PlayerAchievementLevels>(COSMETIC_REWARDS);
-        mEventData = GetDataOrNew<PlayerEventData>(PLAYER_EVENT_DATA);
+        mEventData = GetDataOrNew<LastPlayedEvent>(PLAYER_EVENT_DATA);
         playerShopDeals = GetDataOrDefault<StoreData>(STORE_DATA, null!);
         if (playerShopDeals != null) SetRankDealEndTime(playerShopDeals.RankEndTime, false);
 

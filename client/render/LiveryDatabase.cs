@@ -86,7 +86,7 @@ public sealed class LiveryDatabase
 public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 
 /// <summary>Extends the cars and liveries of the catalogue with what only the client needs, such as textures and sorted lists.</summary>
-public static class CarCatalogueExtensions
+public static class CarAndLiveryExtensions
 {
     private sealed class LiveryTextures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
 

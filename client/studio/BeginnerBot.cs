@@ -21,7 +21,7 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
 
     private readonly HashSet<string> _seenPages = [], _triedPages = [];
     private string _currentScreenDescription = "";
-    private int _frameNumber, _lastChangeFrame;
+    private int _frameNumber, _lastProgressFrame;
 
     /// <returns>On which page the player got stuck, or which text was cut off; null once <paramref name="condition"/> is true.</returns>
     public string? PlayUntil(Func<bool> condition, int maxFrames)
@@ -36,11 +36,11 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
             var lesson = CurrentLesson;
             DetectScreenChange($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
-            if (_frameNumber - _lastChangeFrame < FramesUntilFirstClick) continue;
-            if (ScreenInspector.CutOffText is { } text) return $"no room for {text}";
+            if (_frameNumber - _lastProgressFrame < FramesUntilFirstClick) continue;
+            if (ScreenContentReader.CutOffText is { } text) return $"no room for {text}";
             if (_seenPages.Add(_currentScreenDescription)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentScreenDescription}");
-            if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastChangeFrame = _frameNumber;
-            else if (_frameNumber - _lastChangeFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentScreenDescription}";
+            if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastProgressFrame = _frameNumber;
+            else if (_frameNumber - _lastProgressFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentScreenDescription}";
         }
         return $"still on {_currentScreenDescription}";
     }
@@ -60,7 +60,7 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
     private void DetectScreenChange(string place)
     {
         if (place == _currentScreenDescription) return;
-        (_currentScreenDescription, _lastChangeFrame) = (place, _frameNumber);
+        (_currentScreenDescription, _lastProgressFrame) = (place, _frameNumber);
         _timeSincePageChange.Restart();
     }
 
@@ -87,7 +87,7 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
         if (screen is HomeScreen homeScreen) return Click(homeScreen.CareerRaceButton.Node);
         if (ClickMainButton(screen.Node) || ui.navigationBars is { } navBars && ClickMainButton(navBars.Node)) return true;
         // If the player can't leave the page, he waits, because it will continue by itself.
-        if (_frameNumber - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar
+        if (_frameNumber - _lastProgressFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar
             || !world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node)) return false;
 
         // Clicks the largest control. If that has already been tried on this page, goes to the home screen.

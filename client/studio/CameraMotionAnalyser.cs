@@ -7,8 +7,8 @@ public sealed class CameraMotionAnalyser
     private readonly Queue<(double Time, float Yaw)> _recentYaws = [];
     private Vector3 _cameraPosition, _carPosition;
     private Quaternion _cameraRotation;
-    private object? _previousShot;
-    private readonly JitterDetector _yawJitter = new(8);
+    private object? _previousCameraShotKey;
+    private readonly MotionJitterDetector _yawJitter = new(8);
     private float _previousYaw;
 
     public CameraMotionAnalyser(CircuitScene circuit) =>
@@ -29,7 +29,7 @@ public sealed class CameraMotionAnalyser
     public bool IsCarBehindWall { get; private set; }
 
     /// <summary>Call when the camera changes to another shot, so that the jump between the two isn't measured.</summary>
-    public void Reset() => _previousShot = null;
+    public void Reset() => _previousCameraShotKey = null;
 
     /// <returns>Whether the camera still shows the same shot of a car as in the last frame, so that its movement can be judged.</returns>
     public bool Update(float seconds, double time)
@@ -45,7 +45,7 @@ public sealed class CameraMotionAnalyser
         var (camera, ((cameraPosition, rotation), carPosition)) = (controller.GetCamera(), (controller.GetCamera().SmoothedPose, car.Node.GetAllBelow<MeshRenderer>().First().SmoothedTransform.Translation));
         var ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
-        var isSameShot = shot.Equals(_previousShot) && behaviour.lookAtPoint == null;
+        var isSameShot = shot.Equals(_previousCameraShotKey) && behaviour.lookAtPoint == null;
         if (!isSameShot)
         {
             _previousYaw = yaw;
@@ -61,7 +61,7 @@ public sealed class CameraMotionAnalyser
         _recentYaws.Enqueue((time, yaw));
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarBehindWall = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
-        (_cameraPosition, _carPosition, _cameraRotation, _previousYaw, _previousShot) = (cameraPosition, carPosition, rotation, yaw, shot);
+        (_cameraPosition, _carPosition, _cameraRotation, _previousYaw, _previousCameraShotKey) = (cameraPosition, carPosition, rotation, yaw, shot);
         // Doesn't judge the camera while it moves to another car, because it may move at any speed then.
         return isSameShot && !controller.isTransitioning;
     }

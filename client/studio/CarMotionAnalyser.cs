@@ -4,11 +4,11 @@ using System.Numerics;
 public sealed class CarMotionAnalyser(VisualVehicle car)
 {
     /// <summary>Half the width and half the length of a usual car, in metres.</summary>
-    private static readonly Vector2 AssumedHalfSize = new(0.95f, 2.7f);
+    private static readonly Vector2 AssumedHalfCarSize = new(0.95f, 2.7f);
 
     private readonly MeshRenderer _body = car.Node.GetAllBelow<MeshRenderer>().First();
-    private Vector2 _halfSize, _velocity;
-    private readonly JitterDetector _sidewaysJitter = new(0.1f), _turnJitter = new(30 * MathF.PI / 180);
+    private Vector2 _halfCarSize, _velocity;
+    private readonly MotionJitterDetector _sidewaysJitter = new(0.1f), _turnJitter = new(30 * MathF.PI / 180);
     private int _frameCount;
 
     public VisualVehicle Car => car;
@@ -31,7 +31,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     /// <summary>
     /// How far the car is from its expected position, in metres, beyond what steering, braking or accelerating could explain.
     /// </summary>
-    public float ImpossibleMovementMetres { get; private set; }
+    public float ImpossibleMovementSinceLastFrame { get; private set; }
 
     /// <summary>
     /// How far the car has swerved one way and immediately back, in metres,
@@ -40,7 +40,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     public float SidewaysJitterMetres { get; private set; }
 
     /// <summary>How fast the car's nose has turned one way and immediately back, in radians per second; 0 if it hasn't.</summary>
-    public float TurnJitter { get; private set; }
+    public float TurnJitterRadiansPerSecond { get; private set; }
 
     /// <summary>The angle between the car's nose and its direction of travel, in radians.</summary>
     public float SlipAngle => MovementSinceLastFrame == default ? 0 : MathF.Abs(Angle(Heading, MovementSinceLastFrame));
@@ -60,18 +60,18 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         // Assumes a usual size if there is no window, because cars have no shape then.
         var (bodyTransform, mesh) = (_body.SmoothedTransform, _body.DetailLevels?[0].Mesh);
         var (heading, centre) = (new Vector2(bodyTransform.M31, bodyTransform.M33), Vector3.Transform(mesh?.Centre ?? default, bodyTransform));
-        _halfSize = (mesh == null ? AssumedHalfSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
+        _halfCarSize = (mesh == null ? AssumedHalfCarSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
         heading = Vector2.Normalize(heading);
         var position = new Vector2(centre.X, centre.Z);
         MovementSinceLastFrame = position - At;
         TurnRadiansSinceLastFrame = Angle(Heading, heading);
         (At, Heading) = (position, heading);
         var velocity = MovementSinceLastFrame / seconds;
-        (SpeedGainSinceLastFrame, ImpossibleMovementMetres, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
+        (SpeedGainSinceLastFrame, ImpossibleMovementSinceLastFrame, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
         var frame = Math.Max(seconds, Clock.RealDelta);
-        var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetRacingLineBend(track, Speed * frame));
+        var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetSidewaysShiftOfRacingLine(track, Speed * frame));
         SidewaysJitterMetres = _sidewaysJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend), Math.Max(0, racingLineBend)), time);
-        TurnJitter = _turnJitter.Update(TurnRadiansSinceLastFrame / seconds, time);
+        TurnJitterRadiansPerSecond = _turnJitter.Update(TurnRadiansSinceLastFrame / seconds, time);
         _velocity = velocity;
         return ++_frameCount > 3;
     }
@@ -83,7 +83,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     /// Returns how far the racing line bends sideways over this distance; in the pits, how far the pit lane
     /// bends. Cars that follow the bend swerve just as far, so this much swerving doesn't count as a fault.
     /// </summary>
-    private float GetRacingLineBend(TrackGeometry track, float distance)
+    private float GetSidewaysShiftOfRacingLine(TrackGeometry track, float distance)
     {
         track.Distance(At, out var nearestPointIndex);
         if (nearestPointIndex < 0) return 0;
@@ -102,7 +102,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
 
     /// <summary>Returns how far the outlines of two cars overlap, in metres; negative if they don't.</summary>
-    public static float GetOverlap(CarMotionAnalyser one, CarMotionAnalyser other)
+    public static float GetOverlapMetres(CarMotionAnalyser one, CarMotionAnalyser other)
     {
         var offset = other.At - one.At;
         if (offset.LengthSquared() > 100) return -1;
@@ -113,7 +113,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         return min;
     }
 
-    private float GetHalfExtent(Vector2 axis) => _halfSize.Y * MathF.Abs(Vector2.Dot(axis, Heading)) + _halfSize.X * MathF.Abs(Vector2.Dot(axis, new(Heading.Y, -Heading.X)));
+    private float GetHalfExtent(Vector2 axis) => _halfCarSize.Y * MathF.Abs(Vector2.Dot(axis, Heading)) + _halfCarSize.X * MathF.Abs(Vector2.Dot(axis, new(Heading.Y, -Heading.X)));
 
     /// <summary>
     /// Returns how far the car's outer side is beyond the edge of the road, in metres; 0
@@ -125,6 +125,6 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         var distance = track.Distance(At, out var nearestPointIndex);
         if (nearestPointIndex < 0) return distance;
         var sideOffset = Vector2.Dot(At - track.RoadMiddle[nearestPointIndex], track.Right[nearestPointIndex]);
-        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneLateralOffset(nearestPointIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfSize.X - TrackGeometry.HalfRoadWidth;
+        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneLateralOffset(nearestPointIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfCarSize.X - TrackGeometry.HalfRoadWidth;
     }
 }

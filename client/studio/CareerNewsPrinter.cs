@@ -8,7 +8,7 @@ using Source = Career.SourceEnum.Source;
 /// </summary>
 public static class CareerNewsPrinter
 {
-    private const int MinRacesBetweenRepeats = 20, RacesBetweenDilemmas = 5, FactoryProjectChancePercent = 13;
+    private const int MinRacesBetweenRepeats = 20, RacesBetweenDilemmas = 5, FactoryProjectNewsChancePercent = 13;
 
     /// <summary>
     /// How often each group of events happens in a hundred races. <c>From</c>
@@ -35,7 +35,7 @@ public static class CareerNewsPrinter
         {
             foreach (var (from, to, percentage) in News)
                 if (RandomUtility.GetRandom(0, 100) < percentage) SendEvent((Source)RandomUtility.GetRandomInc((int)from, (int)to));
-            if (RandomUtility.GetRandom(0, 100) < FactoryProjectChancePercent && projects.TryDequeue(out var project)) SendEvent(project);
+            if (RandomUtility.GetRandom(0, 100) < FactoryProjectNewsChancePercent && projects.TryDequeue(out var project)) SendEvent(project);
             if (race % RacesBetweenDilemmas == 0) AskQuestion();
 
             void PrintText(string who, string text, string key)
@@ -56,7 +56,7 @@ public static class CareerNewsPrinter
             void AnswerInterview(int championship)
             {
                 DilemmaToRun? interview = null;
-                ChangeCareer(account =>
+                EditCareerInBackend(account =>
                 {
                     account.CareerProgress.Championship = championship;
                     interview = DilemmaFunctions.Interview(account);
@@ -67,7 +67,7 @@ public static class CareerNewsPrinter
 
             void AskQuestion()
             {
-                ChangeCareer(account => account.Dilemmas.Races = 0);
+                EditCareerInBackend(account => account.Dilemmas.Races = 0);
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
                 AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
             }
@@ -89,7 +89,7 @@ public static class CareerNewsPrinter
         return repeatedTextCount;
     }
 
-    private static void ChangeCareer(Action<ServerCall> change) =>
+    private static void EditCareerInBackend(Action<ServerFunctionCall> change) =>
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     private static void Send(Source source)

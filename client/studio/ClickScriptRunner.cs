@@ -93,7 +93,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             var failure = TryStep(command);
             // If the step closes messages, forget the rewards that the checker still expects to see on a page. The step closes the
             // messages too quickly for the checker to read them, and it would report that the player was never told of the rewards.
-            if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
+            if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.MoneyGainsNotShownOnScreen.Clear();
             return failure;
         }) ?? FindBrokenInvariant();
     }
@@ -164,19 +164,19 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
         new("wait SECONDS", "lets the game run for this long", a => RunSeconds(a[1])),
         new("until WHAT", "waits until something is true; takes the same as expect", a => WaitUntilMet(a[1]) ? null : "did not happen in time"),
-        new("expect fits", "checks that no text is cut off", _ => ContactSheet.FindCurrentPageFaults("").FirstOrDefault()),
+        new("expect fits", "checks that no text is cut off", _ => PageThumbnailSheet.FindCurrentPageFaults("").FirstOrDefault()),
         new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => IsConditionMet(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var findButtonCoveredAfterResize = Checker == null ? null : Invariants.CreateWindowResizeButtonCheck(world);
+            var findButtonCoveredAfterResize = Checker == null ? null : GameInvariants.CreateUnreachableButtonCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // If there is a window, resizes it instead of the game's world. The world alone wouldn't
             // keep its new size, because the window gives it the window's size before each picture.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
-            Checker?.Race.ForgetLastOpenChoicePanel();
+            Checker?.Race.ForgetOpenedDriverPanel();
             // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
             return world.RunUntil(() => findButtonCoveredAfterResize?.Invoke() == null, MaxFramesUntilEnabled) ? null : findButtonCoveredAfterResize!();
         }),
@@ -205,8 +205,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             StartTutorialRace(Number(a[1], 0, 2));
             return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Timeout) ? null : "does not begin";
         }),
-        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => ChangeCareer(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
-        new("series SERIES", "restarts the game with the career in this series", a => ChangeCareer(account =>
+        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => EditCareerAndRestartGame(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+        new("series SERIES", "restarts the game with the career in this series", a => EditCareerAndRestartGame(account =>
         {
             account.CareerProgress.Series = Number(a[1], 0, CareerTierCount - 1);
             account.CareerProgress.Championship = account.CareerProgress.ChampInterview = account.Series.Championships[0];
@@ -223,11 +223,11 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "plays the introduction, with the game killed once", _ => new BeginnerBot(world, pageDescription => RepeatedKillTest.KillProcessOnce(outputFolder, pageDescription)).PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
-        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadAndCloseDialogs()),
+        new("survive", "plays the introduction, with the game killed once", _ => new BeginnerBot(world, pageDescription => RepeatedGameKillTest.KillProcessOnce(outputFolder, pageDescription)).PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
+        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => CloseDialogsAndFindFault()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
-        new("alone", "closes all news and messages in front of the screen", _ => CloseMessages(world) ? null : $"does not end; the screen shows {Seen()}"),
+        new("alone", "closes all news and messages in front of the screen", _ => CloseMessageDialogs(world) ? null : $"does not end; the screen shows {Seen()}"),
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => EnterRace(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
@@ -239,11 +239,11 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
         new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.StartGameInstance()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
-        new("elsewhere", "continues the career on another machine", _ => OpenCareerOnOtherComputer()),
+        new("elsewhere", "continues the career on another machine", _ => SimulateLoginOnOtherMachine()),
         new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
         new("close", "closes the game and starts it again", _ => Close()),
         new("watch", "from now on, checks after each step everything that must always be true", _ => { _checkersByGame[world] = new(world, Games); }),
-        new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.FindPageChangeAfterRefresh(world)),
+        new("anew", "redraws the screen and checks that it looks the same", _ => GameInvariants.FindPageChangeAfterRefresh(world)),
     ];
 
     private static string NotFoundMessage => $"not found; the screen shows {Seen()}";
@@ -290,7 +290,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     /// <summary>
     /// Opens the career on another machine. The next call of this game to the backend then fails, so the game restarts.
     /// </summary>
-    private string? OpenCareerOnOtherComputer()
+    private string? SimulateLoginOnOtherMachine()
     {
         const string machineName = "elsewhere";
         var (ticket, isOtherMachineLinked, hasReply) = ((string?)null, false, false);
@@ -323,8 +323,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             // Leaves out the reminder to collect money. It is due every few hours, so the clock
             // would nearly always be moved to this reminder, and not to the end of any work.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
-            ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
-            _ => ScreenInspector.GetCountdowns(shouldIncludeClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
+            ['/', ..] => ScreenContentReader.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
+            _ => ScreenContentReader.GetCountdowns(shouldIncludeClosedPages: !ScreenContentReader.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = endTimes.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
@@ -379,7 +379,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         static GenericConfirmationDialogBox? FindQuestion() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
     }
 
-    private string? ReadAndCloseDialogs()
+    private string? CloseDialogsAndFindFault()
     {
         while (true)
         {
@@ -448,7 +448,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     }
 
     /// <summary>Closes messages until none has appeared for two seconds. Their number differs from day to day.</summary>
-    internal static bool CloseMessages(World world)
+    internal static bool CloseMessageDialogs(World world)
     {
         var (frame, framesWithoutMessage) = (0, 0);
         return world.RunUntil(() =>
@@ -468,19 +468,19 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         else if (dialog.continueButton is { } button) world.Click(button.Node);
     }
 
-    private static void ChangeCareer(Action<ServerCall> change)
+    private static void EditCareerAndRestartGame(Action<ServerFunctionCall> change)
     {
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
         App.instance.RestartGame(false, true);
     }
 
-    internal static void MoveCareerToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(account =>
+    internal static void MoveCareerToTier(int tier, Action<ServerFunctionCall>? furtherChange = null) => EditCareerAndRestartGame(account =>
     {
         // Clears the results, because otherwise a player who moves down would already have completed all classes of the lower tier.
         account.CareerProgress.Results.Clear();
         account.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.StartInSeries(account, tier - 1);
-        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsUnlocked(account.Content, engine))) account.GiveInventoryItem(engine.ID);
+        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsItemUnlocked(account.Content, engine))) account.GiveInventoryItem(engine.ID);
         SampleCareer.MarkNewsAsRead(account);
         (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(account.Materials.DevItems, 900);
@@ -603,14 +603,14 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
 
     private static string Unquote(string text) => text.Trim('"');
 
-    private static IEnumerable<Label> FindLabels(string text) => ScreenInspector.RootNodes.Reverse().SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
-        .Where(label => ScreenInspector.IsVisible(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
+    private static IEnumerable<Label> FindLabels(string text) => ScreenContentReader.RootNodes.Reverse().SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
+        .Where(label => ScreenContentReader.IsVisible(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>
     /// Finds the controls that show a text, which is given in quotes. If the text isn't on a control, finds the text itself.
     /// </summary>
     private static IEnumerable<Node> FindByText(string controlSelector) =>
-        controlSelector.StartsWith('"') ? FindLabels(Unquote(controlSelector)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
+        controlSelector.StartsWith('"') ? FindLabels(Unquote(controlSelector)).Select(label => label.Node.FindInSelfOrAncestors<Control>()?.Node ?? label.Node) : [];
 
     /// <summary>
     /// Finds a control by its path, by its text in quotes, or by the name of its field
@@ -618,7 +618,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     /// </summary>
     internal static Node? FindControl(string controlSelector)
     {
-        if (controlSelector.StartsWith('/')) return ScreenInspector.FindNode(controlSelector);
+        if (controlSelector.StartsWith('/')) return ScreenContentReader.FindNode(controlSelector);
         if (controlSelector.StartsWith('"')) return FindByText(controlSelector).FirstOrDefault();
         var manager = UIManager.instance;
         var topBar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
@@ -639,5 +639,5 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         return currentObject as Node ?? (currentObject as Component)?.Node;
     }
 
-    private static string Seen() => string.Join(", ", ScreenInspector.VisibleLabels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
+    private static string Seen() => string.Join(", ", ScreenContentReader.VisibleLabels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
 }

@@ -39,7 +39,7 @@ public sealed class FaultyBackend : IGameBackend
     public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
-    public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchServer ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
+    public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
 
     /// <param name="seconds">Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.</param>
     public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0) =>

@@ -41,16 +41,16 @@ public sealed class FrameBenchmark : IDisposable
         Console.WriteLine("ms a frame");
         var shouldMeasureAll = selectedTests.Count == 0;
         if (selectedTests.Remove("home") || shouldMeasureAll)
-            using (var game = new FrameBenchmark()) areFramesFast &= game.MeasurePages();
+            using (var game = new FrameBenchmark()) areFramesFast &= game.CheckPageFrameTimes();
         if (selectedTests.Remove("pages") || shouldMeasureAll)
-            using (var game = new FrameBenchmark()) areFramesFast &= game.MeasurePageOpenings();
+            using (var game = new FrameBenchmark()) areFramesFast &= game.CheckPageOpeningTimes();
         foreach (var circuit in !shouldMeasureAll ? selectedTests : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
-                using (var game = new FrameBenchmark()) areFramesFast &= game.MeasureRace(QuickRace.At(circuit, 3, weather));
+                using (var game = new FrameBenchmark()) areFramesFast &= game.CheckRaceFrameTimes(QuickRace.At(circuit, 3, weather));
         return areFramesFast ? 0 : 1;
     }
 
-    private bool MeasurePages()
+    private bool CheckPageFrameTimes()
     {
         Open(UIScreenType.HomeScreen);
         var areFramesFast = true;
@@ -73,21 +73,21 @@ public sealed class FrameBenchmark : IDisposable
             // Skips the first frames, because they also draw what a page needs only once.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
             for (var i = 0; i < 30; i++) frameTimes.Step(_window);
-            return PrintTimes(printedName, frameTimes);
+            return PrintAndCheckFrameTimes(printedName, frameTimes);
         }
     }
 
     private void Open(UIScreenType page)
     {
         RunUntil(() => IsOnScreen(page));
-        ClickScriptRunner.CloseMessages(_run.World);
+        ClickScriptRunner.CloseMessageDialogs(_run.World);
     }
 
     /// <summary>
     /// Measures how long pages take to open. Opens each page twice, because
     /// the first time takes longer: the game then also loads what the page needs.
     /// </summary>
-    private bool MeasurePageOpenings()
+    private bool CheckPageOpeningTimes()
     {
         Open(UIScreenType.HomeScreen);
         var areFramesFast = true;
@@ -97,7 +97,7 @@ public sealed class FrameBenchmark : IDisposable
                 var frameTimes = new FrameTimes();
                 frameTimes.Step(_window, () => UIManager.instance.ChangeScreen(page));
                 for (var i = 0; i < 24 || UIManager.instance.isChangingScreen; i++) frameTimes.Step(_window);
-                areFramesFast &= PrintTimes($"{page}, {time}", frameTimes);
+                areFramesFast &= PrintAndCheckFrameTimes($"{page}, {time}", frameTimes);
             }
         return areFramesFast;
     }
@@ -105,7 +105,7 @@ public sealed class FrameBenchmark : IDisposable
     /// <summary>
     /// Measures frame times in a race: at the start, over a lap in short pieces, during a pit stop, and with the whole track in view.
     /// </summary>
-    private bool MeasureRace(QuickRace race)
+    private bool CheckRaceFrameTimes(QuickRace race)
     {
         var frameTimes = new FrameTimes();
         _run.StartRaceAtOnce(race);
@@ -125,7 +125,7 @@ public sealed class FrameBenchmark : IDisposable
         App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
         for (var i = 0; i < 10; i++) _run.World.RunFrame();
         Measure(15);
-        return PrintTimes($"{(ECircuit)race.Circuit}, {race.Weather}", frameTimes);
+        return PrintAndCheckFrameTimes($"{(ECircuit)race.Circuit}, {race.Weather}", frameTimes);
 
         void Measure(int frameCount)
         {
@@ -139,7 +139,7 @@ public sealed class FrameBenchmark : IDisposable
     private static bool IsOnScreen(UIScreenType page) =>
         UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: { } screen } && screen.screenType == page;
 
-    private static bool PrintTimes(string name, FrameTimes frameTimes)
+    private static bool PrintAndCheckFrameTimes(string name, FrameTimes frameTimes)
     {
         Console.WriteLine($"{(frameTimes.AreFramesFast ? ' ' : '!')} {name,-34} {frameTimes}");
         return frameTimes.AreFramesFast;

@@ -26,9 +26,9 @@ public sealed class RealTimePacer
     private readonly ManualResetEventSlim _neverSetEvent = new();
     private TimeSpan _lastFrameTime;
 
-    public static void Start() => World.Current.FrameLengthAdjuster = new RealTimePacer().WaitForNextFrame;
+    public static void Start() => World.Current.FrameLengthAdjuster = new RealTimePacer().WaitAndMeasureFrameSeconds;
 
-    private float WaitForNextFrame(float seconds)
+    private float WaitAndMeasureFrameSeconds(float seconds)
     {
         var timeToWait = _lastFrameTime + TimeSpan.FromSeconds(seconds) - _stopwatch.Elapsed;
         if (timeToWait > TimeSpan.Zero) _neverSetEvent.Wait(timeToWait);

@@ -6,25 +6,25 @@ using System.Diagnostics;
 /// </summary>
 public sealed class FrameTimes
 {
-    private const double MaxUsualFrameMilliseconds = 1000 / 30.0, MaxFrameMilliseconds = 100;
+    private const double TargetFrameMilliseconds = 1000 / 30.0, MaxFrameMilliseconds = 100;
 
     private readonly List<double> _frameTimes = [], _cpuTimesPerFrame = [];
     private string _slowestFrameDetails = "";
 
     /// <summary>Whether 95 % of the frames took less than 1/30 of a second, and none took more than 1/10.</summary>
-    public bool AreFramesFast => At(_frameTimes, .95) < MaxUsualFrameMilliseconds && At(_frameTimes, 1) < MaxFrameMilliseconds;
+    public bool AreFramesFast => At(_frameTimes, .95) < TargetFrameMilliseconds && At(_frameTimes, 1) < MaxFrameMilliseconds;
 
     /// <param name="playerAction">
     /// An action of the player, such as opening a page, that is measured together with this frame; null if there is none.
     /// </param>
     public void Step(GameWindow window, Action? playerAction = null)
     {
-        var (start, threadCpuMilliseconds, processCpuMilliseconds) = (Stopwatch.GetTimestamp(), GetThreadTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
+        var (start, threadCpuMilliseconds, processCpuMilliseconds) = (Stopwatch.GetTimestamp(), GetThreadCpuMilliseconds(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
         playerAction?.Invoke();
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-        threadCpuMilliseconds = GetThreadTime() - threadCpuMilliseconds;
-        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LogicFrameMilliseconds:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
+        threadCpuMilliseconds = GetThreadCpuMilliseconds() - threadCpuMilliseconds;
+        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.MillisecondsSpentOnLogic:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
         _cpuTimesPerFrame.Add(threadCpuMilliseconds + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds) / Environment.ProcessorCount);
     }
@@ -36,7 +36,7 @@ public sealed class FrameTimes
     }
 
     /// <summary>The processor time of this thread in milliseconds; 0 if the system doesn't report it.</summary>
-    private static double GetThreadTime()
+    private static double GetThreadCpuMilliseconds()
     {
         const string file = "/proc/thread-self/schedstat";
         return File.Exists(file) ? long.Parse(File.ReadAllText(file).Split(' ')[0]) / 1e6 : 0;

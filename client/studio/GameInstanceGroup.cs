@@ -147,7 +147,7 @@ public sealed class GameInstanceGroup : IDisposable
             throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
         return (new()
         {
-            Profile = Path.Combine(profile, $"game-{Count + 1}"), JoinedGameProfileFolder = profile, RandomSeed = world.Options.Seed + Count,
+            Profile = Path.Combine(profile, $"game-{Count + 1}"), ProfileFolderOfGameToJoin = profile, RandomSeed = world.Options.Seed + Count,
             Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
         }, FaultyBackend.Server, run.EmbeddedMatchServer.MessageRouter, run.Clock.GetUtcNow());
     }
@@ -155,7 +155,7 @@ public sealed class GameInstanceGroup : IDisposable
     private void Start(GameInstance game, RunOptions options, GameServer server, MatchServer.MessageRouter matchServer, DateTimeOffset now)
     {
         var run = game.Run = new(options);
-        (Services.Current.SharedServer, Services.Current.SharedMatchServer) = (server, matchServer);
+        (Services.Current.SharedServer, Services.Current.SharedMatchMessageRouter) = (server, matchServer);
         Services.Current.Clock.Hold(now);
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
@@ -212,5 +212,5 @@ public sealed partial class Services
     public GameServer? SharedServer { get; set; }
 
     /// <summary>The match server of the first game in a <see cref="GameInstanceGroup"/>; null in the first game itself.</summary>
-    public MatchServer.MessageRouter? SharedMatchServer { get; set; }
+    public MatchServer.MessageRouter? SharedMatchMessageRouter { get; set; }
 }

@@ -15,7 +15,7 @@ public sealed class LegibilityChecker
     /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceSceneColours</c>: in races, white clouds and the
     /// night. <c>TeamPageSceneColours</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
     /// </summary>
-    private static readonly SKColor[] RaceSceneColours = [Theme.FromHex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
+    private static readonly SKColor[] RaceSceneColours = [Theme.FromHex("E4E2DC"), Theme.DarkestNavy], TeamPageSceneColours = [Theme.SkyColours[3], Theme.DarkestNavy];
 
     /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
@@ -31,7 +31,7 @@ public sealed class LegibilityChecker
         if (World.Current.Height < 720 || World.Current.IsDisplayFrozen || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
-        var labels = ScreenInspector.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
+        var labels = ScreenContentReader.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
             && !(readableTexts.Contains(GetStyleWithPathAndLanguage(label)) && _checkedTexts.Add(GetStyle(label)))).ToList();
         var contrasts = MeasureContrasts(labels);
         _unreadableLabels.Clear();
@@ -41,7 +41,7 @@ public sealed class LegibilityChecker
             else _checkedTexts.Add(GetStyle(labels[i]));
             if (contrasts[i] >= MinContrast) readableTexts.Add(GetStyleWithPathAndLanguage(labels[i]));
         }
-        return _unreadableLabels is [var unreadableLabel, ..] ? $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(unreadableLabel.Node)} \"{unreadableLabel.VisibleText}\"" : null;
+        return _unreadableLabels is [var unreadableLabel, ..] ? $"{UIManager.instance.currentScreenName} {ScreenContentReader.GetPath(unreadableLabel.Node)} \"{unreadableLabel.VisibleText}\"" : null;
     }
 
     /// <summary>Call after an unreadable text was reported, so that it isn't reported again.</summary>
@@ -51,13 +51,13 @@ public sealed class LegibilityChecker
     /// Identifies a text by its label, its colour, and whether it is on a
     /// toggle that is on, because such a toggle has another background.
     /// </summary>
-    private static (Node Node, SKColor Colour, bool On) GetStyle(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
+    private static (Node Node, SKColor Colour, bool On) GetStyle(Label label) => (label.Node, label.Color, label.Node.FindInSelfOrAncestors<Control>() is Toggle { On: true });
 
     /// <summary>
     /// Identifies a text and its style in every run of the game. Includes the
     /// language, because the text may be longer than its background in another language.
     /// </summary>
-    private static (string, SKColor, bool, DeviceLanguage) GetStyleWithPathAndLanguage(Label label) => (ScreenInspector.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
+    private static (string, SKColor, bool, DeviceLanguage) GetStyleWithPathAndLanguage(Label label) => (ScreenContentReader.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindUnreadableTexts(Node root)
     {
@@ -73,11 +73,11 @@ public sealed class LegibilityChecker
     {
         // Checks only the tooltip that explains the page, if it is open, because it covers all other texts.
         var front = root.GetAllBelow<FullScreenTooltip>(shouldIncludeInactive: false).FirstOrDefault()?.Node ?? root;
-        var texts = front.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.VisibleText.Length > 0 && ShouldBeReadable(label)).Select(label => (label, Place: GetLetterArea(label), Layer: label.Node.GetAbove<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
+        var texts = front.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.VisibleText.Length > 0 && ShouldBeReadable(label)).Select(label => (label, Place: GetLetterArea(label), Layer: label.Node.FindInSelfOrAncestors<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
         for (var i = 0; i < texts.Count; i++)
             for (var j = i + 1; j < texts.Count; j++)
                 // Ignores texts in different layers, because what opens over a page has its own background.
-                if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenInspector.GetPath(texts[i].label.Node)} and {ScreenInspector.GetPath(texts[j].label.Node)}";
+                if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenContentReader.GetPath(texts[i].label.Node)} and {ScreenContentReader.GetPath(texts[j].label.Node)}";
         return null;
     }
 
@@ -117,7 +117,7 @@ public sealed class LegibilityChecker
         var sceneColours = sceneReplacementImage == null ? RaceSceneColours : TeamPageSceneColours;
         if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
-        var hidden = ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
+        var hidden = ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
             .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds && !places.Exists(place => place.IntersectsWith(bounds)))
             .Concat(sceneReplacementImage == null ? [] : [sceneReplacementImage]).Distinct().Select(node => (node.Rect, node.Rect.Opacity)).ToList();
         foreach (var (rect, _) in hidden) rect.Opacity = 0;
@@ -149,7 +149,7 @@ public sealed class LegibilityChecker
         HomeScreen homeScreen => homeScreen.carImage.Node,
         HQScreen hqScreen => hqScreen.picture.Node,
         HQProjectsScreen => UIManager.instance.background.frontEnd,
-        var page => page?.Node.GetFirstBelow<CarStage>()?.Node,
+        var page => page?.Node.GetFirstBelow<CarShowcase>()?.Node,
     };
 
     private static float? ComputeContrast(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place, SKColor[] sceneColours)

@@ -4,7 +4,7 @@
 public sealed class Listener : Component
 {
     private double _recordingStartTime;
-    private SessionManager? _recordedSession;
+    private SessionManager? _subscribedSession;
 
     public static Listener Start()
     {
@@ -16,8 +16,8 @@ public sealed class Listener : Component
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || Game.instance.sessionManager == _recordedSession || Game.instance.sessionManager is not { } session) return;
-        _recordedSession = session;
+        if (!Game.IsActive() || Game.instance.sessionManager == _subscribedSession || Game.instance.sessionManager is not { } session) return;
+        _subscribedSession = session;
         session.commentaryManager.OnNewCommentaryEntry += (text, source) => Print($"commentary  {source}", text);
         session.radioMessageManager.OnNewRadioMessage += (car, _, source, text) => Print($"radio {car + 1}     {source}", text);
     }
@@ -26,9 +26,9 @@ public sealed class Listener : Component
         Console.WriteLine($"{Clock.RealTime - _recordingStartTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
     /// <summary>Ends the recording, and writes it to a file.</summary>
-    public void SaveRecording(string file)
+    public void SaveSoundRecording(string file)
     {
-        var load = Sound.SaveRecording(file);
+        var load = Sound.SaveRecordingAndGetCpuLoad(file);
         Console.WriteLine($"{file}: mixing takes {load:0.0 %} of a core");
         Node.Destroy();
     }

@@ -21,7 +21,7 @@ public static class RaceMemoryBenchmark
                 if (!run.World.RunUntil(() => RaceHudValues.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 max = Math.Max(max, MeasureMemory($"race at {circuit}"));
                 if (!ClickScriptRunner.ContinueToHomeScreen(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
-                ClickScriptRunner.CloseMessages(run.World);
+                ClickScriptRunner.CloseMessageDialogs(run.World);
                 MeasureMemory("home");
                 last = run.World.GpuMemory.CurrentUse;
                 first ??= last;

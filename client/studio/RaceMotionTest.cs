@@ -40,7 +40,7 @@ public sealed class RaceMotionTest
         try
         {
             // Always begins at the same time, because the next match, its circuit and its rivals depend on the time.
-            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, ClockOffset = StartTime - new GameClock().UtcNow });
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
             var motionChecker = new RaceMotionChecker();

@@ -13,7 +13,7 @@ public static class SampleCareer
     /// <summary>
     /// Marks today's news as read and today's present as collected, because their dialogs would otherwise open before every page.
     /// </summary>
-    public static void MarkNewsAsRead(ServerCall call)
+    public static void MarkNewsAsRead(ServerFunctionCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
         call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(call.Week + 1));
@@ -21,7 +21,7 @@ public static class SampleCareer
     }
 
     /// <summary>Sets up the career in the backend's own data, so that a developer can play on from this point.</summary>
-    public static void SetUpCareer(ServerCall call)
+    public static void SetUpCareer(ServerFunctionCall call)
     {
         MarkNewsAsRead(call);
         var (progress, player) = (call.CareerProgress, call.Player);
@@ -125,7 +125,7 @@ public static class SampleCareer
             case ContractNegotiationDialogBox negotiationDialog:
                 var candidate = FindBestDriverToHire();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
-                negotiationDialog.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaceCount(14)}");
+                negotiationDialog.Show(candidate, $"{ContractFormatter.FormatMoney(450)}   {ContractFormatter.FormatStaffCount(4)}   {ContractFormatter.FormatRaceCount(14)}");
                 negotiationDialog.AcceptedOffer();
                 return true;
             case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3 }, null); return true;

@@ -8,7 +8,7 @@ public static class SampleCompletedCareer
 {
     private const int HighStatisticValue = 1_000_000_000;
 
-    public static void CompleteCareer(ServerCall call)
+    public static void CompleteCareer(ServerFunctionCall call)
     {
         var (content, player) = (call.Content, call.Player);
         player.Set("RankPoints", call.Number("MaxRankPoints"));

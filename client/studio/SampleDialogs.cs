@@ -43,8 +43,8 @@ public static class SampleDialogs
                 break;
             case ConfirmContractPopup contractConfirmationDialog: contractConfirmationDialog.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistantButton.OpenAssistant(); break;
-            case TweetDialogBox post: SampleFriendsAndPosts.Show(post); break;
-            case DilemmaDialogBox questionDialog: SampleFriendsAndPosts.Show(questionDialog); break;
+            case TweetDialogBox post: SampleFriendsPostsAndTutorial.Show(post); break;
+            case DilemmaDialogBox questionDialog: SampleFriendsPostsAndTutorial.Show(questionDialog); break;
             case UnlocksDialogBox unlocks:
                 unlocks.Show(2, 2, false);
                 break;
@@ -96,7 +96,7 @@ public static class SampleDialogs
                 // Waits for the backend's reply before it shows the sample friends,
                 // because the reply contains no friends and would replace them.
                 World.Current.RunFrames(6);
-                friendsDialog.ShowFriends(SampleFriendsAndPosts.Friends);
+                friendsDialog.ShowFriends(SampleFriendsPostsAndTutorial.Friends);
                 break;
             case FriendsLobbyReconnectDialogBox reconnectionDialog: reconnectionDialog.Show(); break;
             case FriendsLobbyPlayerStatusDialogBox status: status.Show(CreateRoomMember("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;

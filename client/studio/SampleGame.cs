@@ -13,7 +13,7 @@ public sealed class SampleGame : IDisposable
     public readonly LoginReply Login;
 
     /// <param name="changeAccount">Changes the account before the game reads it.</param>
-    public SampleGame(Action<ServerCall>? changeAccount = null)
+    public SampleGame(Action<ServerFunctionCall>? changeAccount = null)
     {
         AssetBundleManager.OpenBundlesFromSourceFolder();
         Services.Current.Backend = Backend = new(new BackendOptions(_folder)
@@ -50,7 +50,7 @@ public sealed class SampleGame : IDisposable
     }
 
     /// <summary>Changes the account directly in the backend, without telling the game.</summary>
-    public void EditAccountInBackend(Action<ServerCall> change) => Backend.Server.RunAs(Login.PlayerId, change);
+    public void EditAccountInBackend(Action<ServerFunctionCall> change) => Backend.Server.RunAs(Login.PlayerId, change);
 
     private LoginReply LogIn()
     {

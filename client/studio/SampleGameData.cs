@@ -16,7 +16,7 @@ public static class SampleGameData
         game.BalancesByCurrency[CurrencyType.TournamentTokens] = 95;
         game.BalancesByCurrency[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.GameAccessForUI = game;
-        SampleFriendsAndPosts.Fill();
+        SampleFriendsPostsAndTutorial.Fill();
 
         LeaderboardRewardsPanel.GetPlaceRangePrizes = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { CosmeticsText = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { CosmeticsText = "Logo" }] :
             [

@@ -7,7 +7,7 @@ public static class SampleHeadquarters
     /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but test scripts begin with an empty factory.</summary>
     [field: ThreadStatic] public static bool HasWorkingStaff { get; set; }
 
-    public static void SetUpFactory(ServerCall call)
+    public static void SetUpFactory(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
         (headquarters.HQLevel, headquarters.StaffLevel, headquarters.IsUpgrading, headquarters.UpgradeTime) = (4, 7, true, call.NowMs + 1_122_000);
@@ -36,7 +36,7 @@ public static class SampleHeadquarters
     }
 
     /// <summary>Sets a part to this level, without any wear.</summary>
-    public static void SetPartLevel(ServerCall call, Part part, int level)
+    public static void SetPartLevel(ServerFunctionCall call, Part part, int level)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, level)!;
         (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);
@@ -65,7 +65,7 @@ public static class SampleHeadquarters
         Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],
         Data = new()
         {
-            TournamentID = CustomEngineManager.CurrentTournamentDay.ID, Seen = true, Perf = 252, Rel = 75, FE = 64, MaxModes = 3, Modes = [3, 2, 5, 9, 1], Traits = [210025, 210021], TraitsActive = [210025, null],
+            TournamentID = CustomEngineManager.CurrentOrNextTournament.ID, Seen = true, Perf = 252, Rel = 75, FE = 64, MaxModes = 3, Modes = [3, 2, 5, 9, 1], Traits = [210025, 210021], TraitsActive = [210025, null],
             Completed = [new() { Col = 0, Idx = 0 }, new() { Col = 1, Idx = 1 }, new() { Col = 0, Idx = 1 }],
             Building = new() { Col = 2, Idx = 0, Staff = 26, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 1_122_000 },
         },

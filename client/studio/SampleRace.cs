@@ -6,9 +6,9 @@ public static class SampleRace
     /// <param name="weather">An index into <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 is a dry race.</param>
     public static void Show(int weather = -1)
     {
-        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);
+        var race = new HeadlessRace(new RaceDefinition(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
-        RaceHudValues.SampleRaceView = new SimulatedRaceView(race, number =>
+        RaceHudValues.DisplayedRaceOverride = new SimulatedRaceView(race, number =>
         {
             var driver = SampleGameData.Drivers[number % SampleGameData.Drivers.Length];
             return (driver.FirstName, driver.LastName, SampleGameData.SamplePortraits[number % SampleGameData.SamplePortraits.Length]);
@@ -16,11 +16,11 @@ public static class SampleRace
         {
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
-        RaceHudValues.SampleRaceView.GetPlayersCars().First().FollowWithCamera();
+        RaceHudValues.DisplayedRaceOverride.GetPlayersCars().First().FollowWithCamera();
         new Node("SampleRace").Add<RaceRunner>().Race = race;
     }
 
-    private static TraitView Trait(TraitSource source, string id) => new(source, new RaceTrait(new[] { "statsTraitsData", "raceTraitsData" }
+    private static TraitWithSource Trait(TraitSource source, string id) => new(source, new RaceTrait(new[] { "statsTraitsData", "raceTraitsData" }
         .SelectMany(file => Json.ReadFile<List<TraitText>>(ContentFolder.Path("bundles", "cardbalancedata", $"{file}.json"))).First(trait => trait.ID == id)));
 
     /// <summary>Keeps the simulated race running while the display is open.</summary>
@@ -30,7 +30,7 @@ public static class SampleRace
 
         protected override void OnFrame()
         {
-            if (!Race.HasEnded && RaceHudValues.SampleRaceView != null) Race.RunFrame();
+            if (!Race.HasEnded && RaceHudValues.DisplayedRaceOverride != null) Race.RunFrame();
         }
     }
 }

@@ -8,16 +8,16 @@ public static class SampleRaceResults
     private const int MaxFrames = 60_000;
 
     /// <summary>Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.</summary>
-    public const string EventPageNameSuffix = ":Event", TournamentPageNameSuffix = ":Tournament", TopTierPageNameSuffix = ":TopTier", MidfieldPageNameSuffix = ":Midfield";
+    public const string EventResultsPageSuffix = ":Event", TournamentResultsPageSuffix = ":Tournament", TopTierResultsPageSuffix = ":TopTier", MidfieldResultsPageSuffix = ":Midfield";
 
-    public static readonly string[] PageVariants = [.. new[] { EventPageNameSuffix, TournamentPageNameSuffix, TopTierPageNameSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + MidfieldPageNameSuffix];
+    public static readonly string[] ResultsPageVariantNames = [.. new[] { EventResultsPageSuffix, TournamentResultsPageSuffix, TopTierResultsPageSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + MidfieldResultsPageSuffix];
 
     public static void Prepare(World world, Type page, string kind = "")
     {
         if (!PostRacePages.Contains(page)) return;
         DriveRace(world);
-        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == MidfieldPageNameSuffix ? FirstCarPlaceInMidfield : FirstCarPlace, kind == MidfieldPageNameSuffix ? SecondCarPlaceInMidfield : SecondCarPlace);
-        if (kind == TopTierPageNameSuffix)
+        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == MidfieldResultsPageSuffix ? FirstCarPlaceInBadRace : FirstCarPlace, kind == MidfieldResultsPageSuffix ? SecondCarPlaceInBadRace : SecondCarPlace);
+        if (kind == TopTierResultsPageSuffix)
         {
             var (progress, topSeries) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
             progress.data!.Series = topSeries.ID;
@@ -65,7 +65,7 @@ public static class SampleRaceResults
         SetPlacesOfOwnCars(session, FirstCarPlace, SecondCarPlace);
     }
 
-    private const int FirstCarPlace = 2, SecondCarPlace = 7, FirstCarPlaceInMidfield = 8, SecondCarPlaceInMidfield = 14;
+    private const int FirstCarPlace = 2, SecondCarPlace = 7, FirstCarPlaceInBadRace = 8, SecondCarPlaceInBadRace = 14;
 
     private static void SetPlacesOfOwnCars(SessionManager session, int first, int second)
     {
@@ -81,7 +81,7 @@ public static class SampleRaceResults
     {
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         int[] prizeMoneyByPlace = [.. progress.perRacePayment ?? []];
-        var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
+        var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.carsAndBonuses.TraitBonus(0, "PRZMNY") + team.carsAndBonuses.TraitBonus(1, "PRZMNY"));
         var money = prizeMoneyByPlace.ElementAtOrDefault(FirstCarPlace - 1) + prizeMoneyByPlace.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
         var points = progress.GetPointsForPosition(FirstCarPlace) + progress.GetPointsForPosition(SecondCarPlace);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
@@ -105,14 +105,14 @@ public static class SampleRaceResults
         var (balance, gainedAmounts) = (rewards.Rewards!, rewards.RewardsDelta);
         switch (kind)
         {
-            case EventPageNameSuffix:
+            case EventResultsPageSuffix:
                 (rewards.GM, rewards.EventPts, balance.EC, gainedAmounts.EC) = ((int)GameModes.Event, 34, 1_260, 180);
                 break;
-            case TournamentPageNameSuffix:
+            case TournamentResultsPageSuffix:
                 (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, gainedAmounts.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
-            case TopTierPageNameSuffix:
+            case TopTierResultsPageSuffix:
                 var ranks = game.playerRank.endGameRankData!;
                 // Puts the player just below the second rank, Bronze, which he then reaches with this race's points.
                 game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);

@@ -50,7 +50,7 @@ public static class SampleShopAndCompetitions
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
                 PlayerId = $"team-Silver-{i}",
-                Card = i == 3 ? CosmeticLooks.GetPlayersTeamProfile() : CosmeticLooks.GetTeamProfile($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                Card = i == 3 ? CosmeticLooks.GetPlayersTeamProfileCard() : CosmeticLooks.GetTeamProfileCard($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
                     with { Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP },
             };
         }),

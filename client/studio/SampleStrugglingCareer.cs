@@ -7,7 +7,7 @@ using Career;
 /// </summary>
 public static class SampleStrugglingCareer
 {
-    public static void SetUpStrugglingCareer(ServerCall call, Random random)
+    public static void SetUpStrugglingCareer(ServerFunctionCall call, Random random)
     {
         foreach (var driverSlot in call.CurrentTeam.Drivers)
         {
@@ -27,7 +27,7 @@ public static class SampleStrugglingCareer
     }
 
     /// <summary>Starts the factory's next project with half of its free staff, unless a project is already running.</summary>
-    public static HeadquartersData StartNextFactoryProject(ServerCall call)
+    public static HeadquartersData StartNextFactoryProject(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
         if (call.CareerProgress.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)

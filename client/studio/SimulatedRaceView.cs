@@ -2,7 +2,7 @@ using SkiaSharp;
 
 /// <summary>Gives the race display the data of a simulated race, so that tests and developers can use it without running the game.</summary>
 /// <param name="drivers">Returns the driver of the car with this number. If null, the drivers have numbers instead of names.</param>
-public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IRaceView
+public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IReadOnlyRace
 {
     private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
     {
@@ -13,7 +13,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     })];
 
     /// <summary>The traits that the player's drivers, strategies and engines give the car.</summary>
-    public IReadOnlyList<TraitView> Traits { get; init; } = [];
+    public IReadOnlyList<TraitWithSource> Traits { get; init; } = [];
     private Car? _followedCar;
 
     private SimSessionManager Session => race.Session;
@@ -23,7 +23,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public SimVector3[] RacingLinePoints => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
     public int LeaderLap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
-    public float RaceProgress => ReadInRaceContext(() => Session.GetNormalizedSessionTime());
+    public float RaceProgress => ReadFromSimulatedRace(() => Session.GetNormalizedSessionTime());
     public RaceFlag Flag => Session.flag;
     public float SafetyCarPhaseProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public RaceRules Rules => Session.raceRules;
@@ -43,23 +43,23 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public int RivalTeamIndex => 1;
     public System.Numerics.Vector3? AttackZonePosition => null;
     public System.Numerics.Vector3? SafetyCarPosition => null;
-    public PitLaneTimeLoss PitLane => ReadInRaceContext(() => PitLaneTimeLoss.Create(this, race.Race.circuitScene));
+    public PitLaneTimeLoss PitLane => ReadFromSimulatedRace(() => PitLaneTimeLoss.Create(this, race.Race.circuitScene));
     public PitAdvisor PitAdvisor => field ??= new(this);
 
-    private T ReadInRaceContext<T>(Func<T> readValue)
+    private T ReadFromSimulatedRace<T>(Func<T> readValue)
     {
         using (race.Context.Enter()) return readValue();
     }
 
-    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
+    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, IDriverOrderReceiver
     {
         private float _pitStopDuration;
 
         public int Number => car.id;
         public int TeamCarIndex => car.carID;
         public int Team => car.id / 2;
-        public string TeamName => Career.RivalTeams.All[Team % Career.RivalTeams.All.Length].Name;
-        public SKColor TeamColour => SKColor.Parse(Career.RivalTeams.All[Team % Career.RivalTeams.All.Length].PrimaryColour);
+        public string TeamName => Career.BuiltInTeams.All[Team % Career.BuiltInTeams.All.Length].Name;
+        public SKColor TeamColour => SKColor.Parse(Career.BuiltInTeams.All[Team % Career.BuiltInTeams.All.Length].PrimaryColour);
         public string FirstName => driver.First;
         public string LastName => driver.Last;
         public IPerson Driver { get; } = new Person { mLastName = driver.Last, mGender = driver.Portrait.Female ? Person.Gender.Female : Person.Gender.Male };
@@ -90,9 +90,9 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public DrivingStyle DrivingStyle => car.performance.drivingStyleMode;
         public bool IsLettingTeamMateBy => car.strategy.teamOrders == TeamOrders.AllowTeamMateThrough;
         public EnergyMode EnergyMode => car.ERSController.mode;
-        public float EnergyCharge => car.ERSController.GetCharge01();
+        public float StoredEnergyFraction => car.ERSController.GetCharge01();
         public AttackModeController.Mode AttackMode => car.attackModeController.mode;
-        public float AttackModeCharge => In(car.attackModeController.GetCharge01);
+        public float AttackModeTimeLeftFraction => In(car.attackModeController.GetCharge01);
         public FanBoostController.Mode FanBoostMode => car.fanBoostController.mode;
         public Behaviour Behaviour => car.behaviourManager.currentBehaviourType;
         public bool IsOutOfRace => car.behaviourManager.isOutOfRace;
@@ -102,7 +102,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
         public bool IsPenalised => car.strategy.status == SessionStrategy.Status.PitThruPenalty;
         public bool IsBeingServiced => car.setup.state == SessionSetup.State.ChangingSetup;
-        public ICarOrders? Orders => IsPlayerCar ? this : null;
+        public IDriverOrderReceiver? Orders => IsPlayerCar ? this : null;
         public PortraitLook Portrait => driver.Portrait;
         public System.Numerics.Vector3? DrawnPosition => null;
         public bool IsFollowedByCamera => view._followedCar == this;
@@ -133,13 +133,13 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool IsEquippedWithAttackMode { get; init; }
         public bool IsEquippedWithFanBoost { get; init; }
-        public int? GatesToAttackZoneEnd => 0;
+        public int? WaypointCountToAttackZoneEnd => 0;
         public int DriverRating => 72;
-        public IReadOnlyList<TraitView> Traits { get; init; } = [];
+        public IReadOnlyList<TraitWithSource> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
         public float GetMinSafeCarCondition(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
         public float GetTyreLifeInLaps(Compound compound) => 6 + 3 * (int)compound;
-        public float GetTyreTimeCost(Compound compound, float condition) => .3f * (int)compound;
+        public float GetTyreTimeLossPerLap(Compound compound, float condition) => .3f * (int)compound;
         public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLifeInLaps(Tyres);
         public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
 

@@ -47,7 +47,7 @@ public sealed class StandaloneUserInterface : IDisposable
             SampleDialogs.Show(dialog);
         }
         else if (UIScenes.IsScreenWithoutEnumValue(name)) OpenScreenByClassName(name);
-        else if (name == "tutorial") SampleFriendsAndPosts.OpenTutorialStep(this);
+        else if (name == "tutorial") SampleFriendsPostsAndTutorial.OpenSampleTutorialStep(this);
         else if (ComponentGallery.PageNames.Contains(name)) ComponentGallery.Open(name);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.RunFrames(40);

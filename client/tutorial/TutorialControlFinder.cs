@@ -35,7 +35,7 @@ public static class TutorialControlFinder
     }
 
     /// <summary>Locks the buttons for orders in the scripted race, except while a step points at them.</summary>
-    public static void LockOrderButtons(SessionHUD hud)
+    public static void LockCarControlButtons(SessionHUD hud)
     {
         foreach (var car in hud.sessionDriverWidgets)
             foreach (var button in new[] { car.styleButton, car.engineButton, car.driverActions.pitStrategyButton })

@@ -22,7 +22,7 @@ public class TutorialDilemma : UIElement
     /// <summary>The index of the driver's car, 0 or 1.</summary>
     private int Car => dilemmaType == SessionDilemma.Driver1TyresAt0 ? 0 : 1;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
@@ -86,7 +86,7 @@ public sealed class DilemmaMaskTarget : TutorialMaskTarget;
 
 public sealed class DilemmaMask : TutorialMask
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         (highlightImage.ShouldDarkenPage, highlightImage.CatchesTouches) = (false, false);

@@ -22,7 +22,7 @@ public sealed class TutorialEngineerTip : Tooltip
         else Node.Rect.PlaceTopRight(424, 8, Width, Height);
     }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Node.Add<Animator>().DefaultState = "Enter";

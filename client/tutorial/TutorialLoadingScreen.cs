@@ -1,7 +1,7 @@
 /// <summary>Covers the page while the tutorial waits for the backend or for the next page.</summary>
 public sealed class TutorialLoadingScreen : UIElement
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Waiting();

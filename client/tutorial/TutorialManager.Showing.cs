@@ -55,7 +55,7 @@ public sealed partial class TutorialManager
         // page can stay open behind a dialog until the backend replies. If the step after the
         // race is on this page, the steps during the race would seem to have been missed.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
-        var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { CanBeSkippedForLaterStep: true }).ToList();
+        var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
         if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;
         if (!screen.ContainsTutorial(GetTutorialData(missedSteps[^1].nextTutorialId)?.Id ?? 0)) return;
         foreach (var row in missedSteps) SetTutorialSeen(row.Id);

@@ -79,7 +79,7 @@ public sealed partial class TutorialManager
     public int? nextTutorialIdNullable => mNextTutorial;
 
     /// <summary>The driver and the strategy that the player received in earlier steps. The texts of later steps name them.</summary>
-    public readonly StringVariableParser receivedCardTextVariables = new();
+    public readonly StringVariableParser tutorialTextVariables = new();
 
     /// <summary>The step that is on screen; null if there is none.</summary>
     public Tutorial? currentTutorial { get; private set; }

@@ -44,12 +44,12 @@ public class TutorialMask : UIElement
     public Node[] highlightTransforms;
     public TutorialHighlight highlightImage;
     private TutorialMaskTarget? mTarget;
-    private Node? mDirectlyHighlightedNode;
+    private Node? mHighlightedNode;
 
-    public Node? Source => mTarget?.targetTransform ?? mDirectlyHighlightedNode;
+    public Node? Source => mTarget?.targetTransform ?? mHighlightedNode;
     protected TutorialMaskTarget? Target => mTarget;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Put("Highlight", out highlightImage).Fill();
@@ -92,8 +92,8 @@ public class TutorialMask : UIElement
     public void PointAtNode(Node source)
     {
         SetActive(true);
-        mDirectlyHighlightedNode = source;
-        UpdateHighlightFrame();
+        mHighlightedNode = source;
+        MoveHighlightToTarget();
     }
 
     public virtual void Show()
@@ -102,15 +102,15 @@ public class TutorialMask : UIElement
         // Lays out the target first, because its page may have only just opened.
         if (Source.IsAlive()) Source.Rect.UpdateLayout();
         if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
-        UpdateHighlightFrame();
+        MoveHighlightToTarget();
         highlightImage.SetActive(true);
     }
 
     public void Hide() => SetActive(false);
 
-    protected override void OnLateFrame() => UpdateHighlightFrame();
+    protected override void OnLateFrame() => MoveHighlightToTarget();
 
-    protected virtual void UpdateHighlightFrame()
+    protected virtual void MoveHighlightToTarget()
     {
         if (Source.IsAlive())
             foreach (var frame in highlightTransforms) LayoutFrameOver(frame, Source, widthPadding - 5, heightPadding - 5);
@@ -123,7 +123,7 @@ public class TutorialMask : UIElement
         frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth, bounds.Height + extraHeight);
     }
 
-    protected override void OnDeactivate() => (mTarget, mDirectlyHighlightedNode) = (null, null);
+    protected override void OnDeactivate() => (mTarget, mHighlightedNode) = (null, null);
 }
 
 /// <summary>
@@ -141,7 +141,7 @@ public class TutorialButtonMask : TutorialMask
 
     private TutorialButtonMaskTarget? ButtonTarget => Target as TutorialButtonMaskTarget;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.ClickableBox(out fakeButton, _ => { });
@@ -158,9 +158,9 @@ public class TutorialButtonMask : TutorialMask
         ButtonTarget?.OnTutorialEnabled(true);
     }
 
-    protected override void UpdateHighlightFrame()
+    protected override void MoveHighlightToTarget()
     {
-        base.UpdateHighlightFrame();
+        base.MoveHighlightToTarget();
         if (Source.IsAlive()) LayoutFrameOver(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
@@ -234,7 +234,7 @@ public sealed class TutorialHighlight : Graphic
         bounds.Inflate(bounds.Width * (_scale - 1) / 2, bounds.Height * (_scale - 1) / 2);
         canvas.Save();
         using (var targetArea = new SKRoundRect(bounds, Theme.PanelCornerRadius)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
-        if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
+        if (ShouldDarkenPage) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
         var pulseStrength = .5f + .5f * MathF.Cos(_elapsedPulsingSeconds * MathF.Tau);
         using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulseStrength) })

@@ -8,7 +8,7 @@ public sealed class TutorialOptionButton : UIElement
     private Action<TutorialOptionData>? onChosenAction;
     private TutorialOptionData mOption = new();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(100, 48);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, optionContent =>
@@ -21,7 +21,7 @@ public sealed class TutorialOptionButton : UIElement
 
     public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inOnChosen)
     {
-        toggle.Group ??= Node.GetAbove<ToggleGroup>();
+        toggle.Group ??= Node.FindInSelfOrAncestors<ToggleGroup>();
         (mOption, onChosenAction) = (inOption, inOnChosen);
         toggle.SetWithoutEvent(false);
         mText.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(text));

@@ -48,7 +48,7 @@ public class TutorialRingFencer : Component
     {
         var locked = conditional == Conditional.UnlockedAfterHQBuilt && Game.IsActive() && Game.instance.tutorialManager is { hasBuiltHQ: false } manager
             && manager.GetTutorialByID(unlockForTutorialID) is not { Node.Active: true };
-        if (Node.GetAbove<Button>() is { } button) button.Interactable = !locked;
+        if (Node.FindInSelfOrAncestors<Button>() is { } button) button.Interactable = !locked;
         GameUtility.SetActive(toggleObjects, !locked);
         Node.SetActive(locked);
     }

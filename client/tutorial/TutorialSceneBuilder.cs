@@ -12,7 +12,7 @@ public static class TutorialSceneBuilder
 
     private static void BuildTutorialStepLayer()
     {
-        var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.Tutorial);
+        var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.TutorialLayer);
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
         var contentFolder = World.Current.Options.ContentFolder!;
         var (steps, tips) = (TutorialStepRow.ReadAll(contentFolder), TutorialTipRow.ReadAll(contentFolder));
@@ -24,33 +24,33 @@ public static class TutorialSceneBuilder
             {
                 if (row.Celebrates)
                 {
-                    Ui.Make<UITutorialAnimationStep>(screen).Setup(row);
+                    UIBuilder.Make<UITutorialAnimationStep>(screen).Setup(row);
                     continue;
                 }
                 var step = new Node($"{row.Id} {row.Label}", screen, active: false).Add(new UITutorialStep());
                 step.Node.Rect.Fill();
                 step.Setup(row);
             }
-            if (tips.Find(tip => tip.Screen == pageName) is { } tipRow) Ui.Make<TutorialEngineerTip>(screen).Setup(tipRow);
-            if (pageName == nameof(UIScreenType.HQProjectsScreen)) Ui.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
+            if (tips.Find(tip => tip.Screen == pageName) is { } tipRow) UIBuilder.Make<TutorialEngineerTip>(screen).Setup(tipRow);
+            if (pageName == nameof(UIScreenType.HQProjectsScreen)) UIBuilder.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
             if (pageName == nameof(UIScreenType.SessionHUD))
                 for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
-                    Ui.Make<TutorialDilemma>(screen).dilemmaType = kind;
+                    UIBuilder.Make<TutorialDilemma>(screen).dilemmaType = kind;
             screen.Add<TutorialScreen>();
         }
-        holder.loadingScreen = Ui.Make<TutorialLoadingScreen>(root);
+        holder.loadingScreen = UIBuilder.Make<TutorialLoadingScreen>(root);
         root.Add(holder);
         root.SetActive(true);
     }
 
     private static void BuildTooltipLayer()
     {
-        var root = UIScenes.CreateCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.Tutorial);
+        var root = UIScenes.CreateCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.TutorialLayer);
         foreach (var tooltipsOfPage in TutorialTooltipRow.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
         {
             var screen = new Node(tooltipsOfPage.Key, root);
             screen.Rect.Fill();
-            foreach (var row in tooltipsOfPage) Ui.Make<TutorialTooltip>(screen).Setup(row);
+            foreach (var row in tooltipsOfPage) UIBuilder.Make<TutorialTooltip>(screen).Setup(row);
             screen.Add<TutorialTooltipScreen>();
         }
         root.Add(new TutorialTooltipHolder { canvas = root.Get<Canvas>() });

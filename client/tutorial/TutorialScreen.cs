@@ -71,7 +71,7 @@ public sealed class TutorialScreen : Component
             return;
         }
         TurnOn();
-        if (UIManager.instance.currentScreen is SessionHUD hud && Manager.tutorialFirstCoreLoop) TutorialControlFinder.LockOrderButtons(hud);
+        if (UIManager.instance.currentScreen is SessionHUD hud && Manager.tutorialFirstCoreLoop) TutorialControlFinder.LockCarControlButtons(hud);
         if (!UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
     }
 

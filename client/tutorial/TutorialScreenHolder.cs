@@ -4,7 +4,7 @@ public sealed class TutorialScreenHolder : Component
     private const string DialogBoxes = "DialogBoxes";
 
     public Canvas? canvas;
-    public int screenSortOrder = UIScenes.Tutorial;
+    public int screenSortOrder = UIScenes.TutorialLayer;
     public TutorialLoadingScreen loadingScreen = null!;
     private readonly List<TutorialScreen> mTutorialScreens = [];
 

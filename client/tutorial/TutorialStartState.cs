@@ -1,7 +1,7 @@
 /// <summary>The game state before a new player's first race, in which he chooses a car.</summary>
 public sealed class TutorialStartState() : GameState(EGameState.TutorialStartState)
 {
-    public override FirstScreen GetFirstScreenForState() => Game.instance.tutorialManager.isPassedFirstTutorialStep
+    public override ScreenChange GetFirstScreenForState() => Game.instance.tutorialManager.isPassedFirstTutorialStep
         ? new(UIScreenType.CircuitOverviewScreen, .2f, UIManager.ScreenTransition.Wipe) : new(UIScreenType.TutorialChooseCarScreen, .2f);
 
     /// <summary>Ends the game's start-up. Usually the home page does that, but new players begin here.</summary>

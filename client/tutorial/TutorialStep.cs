@@ -123,14 +123,14 @@ public class TutorialStep : Tutorial
             case OnCompleteAction.ChangeScreen:
                 UIManager.instance.dialogBoxManager.HideAll(true);
                 UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screenToChangeTo));
-                RunNextActionWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
+                ContinueActionQueueWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
                 return;
 
             case OnCompleteAction.GoToRace1:
                 Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
                 Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), null);
                 team.SetupTutorialTeam(true);
-                RunNextActionWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
+                ContinueActionQueueWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
                 return;
 
             case OnCompleteAction.GoToRace2: GoRacing(TutorialManager.RACE_1, 0); break;
@@ -160,7 +160,7 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.SubmitTeam:
                 team.SubmitTeam();
-                RunNextActionWhen(() => !team.isSubmittingTeam);
+                ContinueActionQueueWhen(() => !team.isSubmittingTeam);
                 return;
 
             case OnCompleteAction.BuildHQ:
@@ -198,7 +198,7 @@ public class TutorialStep : Tutorial
     }
 
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
-    private void RunNextActionWhen(Func<bool> condition, Action? then = null)
+    private void ContinueActionQueueWhen(Func<bool> condition, Action? then = null)
     {
         Game.instance.RunCoroutine(WaitForConditionAndContinue());
         IEnumerator<Wait> WaitForConditionAndContinue()
@@ -254,8 +254,8 @@ public class TutorialStep : Tutorial
         inventory.AddInventoryItems(response.UserItemResponse);
         foreach (var item in response.UserItemResponse)
         {
-            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.receivedCardTextVariables.selectedDriver = inventory.GetDriverCard(item.ItemId);
-            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.receivedCardTextVariables.selectedManager = inventory.GetStrategyCard(item.ItemId);
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.tutorialTextVariables.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.tutorialTextVariables.selectedManager = inventory.GetStrategyCard(item.ItemId);
         }
         foreach (var reward in response.Rewards)
         {

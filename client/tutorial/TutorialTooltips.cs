@@ -2,7 +2,7 @@
 public sealed class TutorialTooltipHolder : Component
 {
     public Canvas? canvas;
-    public int screenSortOrder = UIScenes.Tutorial;
+    public int screenSortOrder = UIScenes.TutorialLayer;
     private readonly List<TutorialTooltipScreen> mTutorialScreens = [];
 
     protected override void OnCreate()
@@ -110,7 +110,7 @@ public sealed class TutorialTooltip : Tooltip
 
     public void Setup(TutorialTooltipRow row) => (mTooltipData, mID) = (row, row.Id);
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.ClickableBox(out backgroundCloseButton, _ => { }).Fill().GetNode(out background).Hidden();
@@ -223,14 +223,14 @@ public sealed class TutorialButton : UIElement
     private Graphic mRing = null!, mBackground = null!;
     private bool mIsOpen;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre).Fill()).Fill();
         ui.Put("Ring", out mRing).Fill();
         (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2));
-        new Ui(button.Node).Put("Field", out mBackground).Fill();
+        new UIBuilder(button.Node).Put("Field", out mBackground).Fill();
         mBackground.Node.MoveToBack();
-        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerBottomColour : Theme.Dark2, rect.Width / 2));
+        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2));
     }
 
     public void Setup() => Show(false);

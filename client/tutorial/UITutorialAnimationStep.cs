@@ -20,7 +20,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         (mustWaitToCloseDialogBox, optionalOnCompleteActions) = (row.WaitForDialogs, [.. row.Actions]);
     }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         // Block the page during the animation. Otherwise the player could start the next race
@@ -30,7 +30,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         ui.Box(textBandContent =>
         {
             textBandContent.Put<Graphic>("Band", out var field).Fill();
-            (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.72f)));
+            (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy.Alpha(.72f)));
             textBandContent.Text(out mTextLabel, "", TextStyles.Banner, alignment: Align.Centre).Fill();
             mTextLabel.CatchesTouches = false;
         }).AlongTop(220, High).GetNode(out var textBand);

@@ -6,7 +6,7 @@ public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    private const float Width = 560, HeightWithoutFooter = 152, HeightWithFooter = 214, PortraitBackgroundWidth = 150, PortraitSize = 208, GapToControl = 24, GapToOtherControl = 8, PageMargin = 16, ConfirmButtonDisabledSeconds = 1;
+    private const float Width = 560, HeightWithoutFooter = 152, HeightWithFooter = 214, PortraitBackgroundWidth = 150, PortraitSize = 208, GapToControl = 24, GapToControlWithoutArrow = 8, PageMargin = 16, ConfirmButtonDisabledSeconds = 1;
 
     /// <summary>The portrait of race engineer Wanda Ekholm, who speaks in many steps.</summary>
     private static readonly PortraitLook EngineerPortrait = new() { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 };
@@ -20,7 +20,7 @@ public class UITutorialStep : TutorialStep
     public Label headerText, bodyText, personName, personJob, invalidNameReason;
     public TextInput teamName;
 
-    private TutorialStepRow mStepRow = new();
+    private TutorialStepRow mStepConfiguration = new();
     private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
     private bool mIsLaidOut, mIsClosing, mIsPointingAtControl, mCanConfirm;
     private float mTimeShowing, mControlMissingSinceTime;
@@ -38,8 +38,8 @@ public class UITutorialStep : TutorialStep
     private bool HasNoPanel => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public override bool IsRunningCompletionActions => mIsClosing;
-    public bool CanBeSkippedForLaterStep => mStepRow.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
-    public override bool IsObsolete => mStepRow.Until switch
+    public bool IsOptional => mStepConfiguration.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
+    public override bool IsObsolete => mStepConfiguration.Until switch
     {
         TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialSkipCondition.PartOrdered or TutorialSkipCondition.Built => HasOrderedPart,
@@ -58,7 +58,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Sets up the step from its row in the list. The panel is only created when it is first needed.</summary>
     public void Setup(TutorialStepRow row)
     {
-        mStepRow = row;
+        mStepConfiguration = row;
         (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
         (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
         (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
@@ -71,7 +71,7 @@ public class UITutorialStep : TutorialStep
     /// </summary>
     public static string GetTextKeyByConstantName(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         AddBlocker("Delay", out delayBlocker);
@@ -93,7 +93,7 @@ public class UITutorialStep : TutorialStep
                 frame.Add(out driverPortrait).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize).Hidden();
             }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
             clippingArea.Node.Rect.PlaceAlongLeft(PortraitBackgroundWidth);
-            clippingArea.Margins = new(0, PortraitSize - HeightWithoutFooter + 8, 0, 0);
+            clippingArea.OuterMargins = new(0, PortraitSize - HeightWithoutFooter + 8, 0, 0);
             talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.FullWidthBust;
             panel.Column(textColumn =>
             {
@@ -124,7 +124,7 @@ public class UITutorialStep : TutorialStep
         mArrow.CatchesTouches = false;
         mArrow.Painter = static (canvas, rect) =>
         {
-            using var arrow = Shapes.Polygon((0, 0, 1), (rect.Width, 0, 1), (rect.MidX, rect.Height, 1));
+            using var arrow = ShapeUtility.Polygon((0, 0, 1), (rect.Width, 0, 1), (rect.MidX, rect.Height, 1));
             canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
         };
         personName.IsPlainText = true;
@@ -138,7 +138,7 @@ public class UITutorialStep : TutorialStep
             ui.Put(name, out Graphic graphic).Fill().GetNode(out blocker).Hidden();
             graphic.Painter = (canvas, rect) =>
             {
-                if (IsPageDarkened) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
+                if (IsPageDarkened) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.56f));
             };
         }
     }
@@ -147,37 +147,37 @@ public class UITutorialStep : TutorialStep
     /// Whether the whole page is darkened, so that none of its buttons looks as if it could be pressed. Only
     /// for steps that highlight no control, on the home page and on the page where the player chooses his car.
     /// </summary>
-    private bool IsPageDarkened => mStepRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
+    private bool IsPageDarkened => mStepConfiguration.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
 
     private void LayoutIfNeeded()
     {
         if (mIsLaidOut) return;
         mIsLaidOut = true;
-        RunLayout(new Ui(Node));
+        RunLayout(new UIBuilder(Node));
     }
 
     // ---- Showing the step ----
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRacesDriven < mStepRow.AfterRaces) return false;
-        if (mStepRow is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledUpDepartment)
+        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRacesDriven < mStepConfiguration.AfterRaces) return false;
+        if (mStepConfiguration is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledUpDepartment)
         {
             // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
             return false;
         }
         LayoutIfNeeded();
-        TutorialControlFinder.Mark(mStepRow);
-        mIsPointingAtControl = mStepRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
-        if (mStepRow.Control.Length == 0 || mIsPointingAtControl) return true;
+        TutorialControlFinder.Mark(mStepConfiguration);
+        mIsPointingAtControl = mStepConfiguration.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
+        if (mStepConfiguration.Control.Length == 0 || mIsPointingAtControl) return true;
 
         // The page may still be creating the control. If it doesn't appear, the step
         // is shown without pointing at anything, so that the player isn't stuck.
         const float timeoutSeconds = 2;
         mControlMissingSinceTime = mControlMissingSinceTime == 0 ? (float)Clock.Time : mControlMissingSinceTime;
         if (Clock.Time - mControlMissingSinceTime < timeoutSeconds) return false;
-        Debug.LogWarning($"Tutorial step {inID} can't find {mStepRow.Control}.");
+        Debug.LogWarning($"Tutorial step {inID} can't find {mStepConfiguration.Control}.");
         return true;
     }
 
@@ -185,7 +185,7 @@ public class UITutorialStep : TutorialStep
     {
         base.Show(inData);
         (mTimeShowing, mControlMissingSinceTime, mIsClosing) = (0, 0, true);
-        if (mStepRow.Delay <= 0)
+        if (mStepConfiguration.Delay <= 0)
         {
             Reveal();
             return;
@@ -195,7 +195,7 @@ public class UITutorialStep : TutorialStep
         IEnumerator<Wait> RevealPanelLater()
         {
             var startTime = Clock.RealTime;
-            yield return Wait.Until(() => Clock.RealTime - startTime >= mStepRow.Delay);
+            yield return Wait.Until(() => Clock.RealTime - startTime >= mStepConfiguration.Delay);
             if (isOn) Reveal();
         }
     }
@@ -205,10 +205,10 @@ public class UITutorialStep : TutorialStep
         mIsClosing = false;
         delayBlocker.SetActive(false);
         backgroundMask.SetActive(false);
-        backgroundBlocker.SetActive(!mStepRow.Free && !HasNoPanel);
+        backgroundBlocker.SetActive(!mStepConfiguration.Free && !HasNoPanel);
         if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
 
-        if (mStepRow.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
+        if (mStepConfiguration.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
         else highlightMask.Hide();
         var options = mTutorialData.optionData;
         var isNameRequired = optionalOnCompleteActions.Contains(OnCompleteAction.SetTeamName);
@@ -221,7 +221,7 @@ public class UITutorialStep : TutorialStep
         else buttonMask.Hide();
         gotItButton.SetActive(!mIsPointingAtControl && completionMethod == CompletionMethod.UserInput);
         tutorialToggleHolder.SetActive(options.Count > 0);
-        if (options.Count > 0) tutorialToggleHolder.Setup(options, mStepRow.OptionTexts, OnOptionToggled);
+        if (options.Count > 0) tutorialToggleHolder.Setup(options, mStepConfiguration.OptionTexts, OnOptionToggled);
         mNameField.SetActive(isNameRequired);
         mCachedTeamName = "";
         invalidNameContainer.SetActive(false);
@@ -232,8 +232,8 @@ public class UITutorialStep : TutorialStep
         }
         mPanel.SetActive(mBodyLocID.Length > 0);
         mAnimator.SetBool(AnimationHashes.RunOutroAnim, false);
-        mRivalPrincipal.SetActive(mStepRow.Rival);
-        mConfirmLabel.SetLocalisedText(mStepRow.Confirm.Length > 0 ? GetTextKeyByConstantName(mStepRow.Confirm) : Texts.TutorialGotIt);
+        mRivalPrincipal.SetActive(mStepConfiguration.Rival);
+        mConfirmLabel.SetLocalisedText(mStepConfiguration.Confirm.Length > 0 ? GetTextKeyByConstantName(mStepConfiguration.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (mPanel.IsSwitchedOn) ShowSpeaker();
         LayoutPanel(isNameRequired || options.Count > 0 || gotItButton.Node.IsSwitchedOn);
@@ -264,7 +264,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mStepRow.SubjectDriver ? Manager.receivedCardTextVariables.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
+        var driver = mStepConfiguration.SubjectDriver ? Manager.tutorialTextVariables.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
@@ -294,20 +294,20 @@ public class UITutorialStep : TutorialStep
         mArrow.SetActive(mask.Node.IsSwitchedOn);
         if (!mask.Node.IsSwitchedOn)
         {
-            var y = PageMargin + (canvas.Y - height - 2 * PageMargin) * mStepRow.Height;
-            mPanel.Rect.PlaceTopLeft(mStepRow.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2, y, Width, height);
+            var y = PageMargin + (canvas.Y - height - 2 * PageMargin) * mStepConfiguration.Height;
+            mPanel.Rect.PlaceTopLeft(mStepConfiguration.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2, y, Width, height);
             mRivalPrincipal.Node.Rect.PlaceTopLeft(Width - 300, height + 8, 300, 72);
             return;
         }
         var bounds = mTargetBounds = mask.highlightImage.GetTargetBounds();
         var free = bounds;
-        if (mStepRow.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepRow.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.ConvertToLocalArea(controlToKeepVisible.Rect));
+        if (mStepConfiguration.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepConfiguration.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.ConvertToLocalArea(controlToKeepVisible.Rect));
         var head = PortraitSize - HeightWithoutFooter + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
         // Place the panel above the control, with a gap for the arrow, if there is enough room. If a second control has to stay
         // visible, place the panel above both. The gap may then be smaller, because the arrow is drawn in front of the second control.
-        if (free.Top - (free == bounds ? GapToControl : GapToOtherControl) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
+        if (free.Top - (free == bounds ? GapToControl : GapToControlWithoutArrow) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
         else if (bounds.Left - GapToControl - Width > PageMargin) PlacePanel(bounds.Left - GapToControl - Width, panelTop, bounds.Left - GapToControl / 2, bounds.MidY, -90);
@@ -339,7 +339,7 @@ public class UITutorialStep : TutorialStep
         {
             if (inOption.nextBodyId.Length > 0) step.SetBodyID(GetTextKeyByConstantName(inOption.nextBodyId));
             if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(GetTextKeyByConstantName(inOption.nextHeaderId));
-            if (inOption.optionId < mStepRow.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStepRow.OptionTyres[inOption.optionId], mStepRow.OptionTyres[inOption.optionId]];
+            if (inOption.optionId < mStepConfiguration.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStepConfiguration.OptionTyres[inOption.optionId], mStepConfiguration.OptionTyres[inOption.optionId]];
         }
         SetGotitInteractable(true);
         optionChoiceId = inOption.optionId;
@@ -396,7 +396,7 @@ public class UITutorialStep : TutorialStep
         mTimeShowing += Clock.RealDelta;
         // Pressing anywhere confirms the step. If the panel offers answers, a press
         // on the panel doesn't count, because it may have been meant for one of them.
-        var canPressAnywhere = mPanel.IsSwitchedOn && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.IsSwitchedOn && !mStepRow.Free
+        var canPressAnywhere = mPanel.IsSwitchedOn && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.IsSwitchedOn && !mStepConfiguration.Free
             && !(tutorialToggleHolder.Node.IsSwitchedOn && mPanel.Rect.Contains(Input.PointerPosition));
         if (!canPressAnywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.WasPointerPressed) return;
         mTimeShowing = 0;
@@ -496,7 +496,7 @@ public sealed class UITutorialStepToggleHolder : UIElement
     public TutorialOptionButton[] dialogBoxButtons;
     public ToggleGroup toggleGroup;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         toggleGroup = ui.Node.Add<ToggleGroup>();
         ui.Row(row => dialogBoxButtons = row.AddMany<TutorialOptionButton>(Max), 8, stretch: true).Fill();

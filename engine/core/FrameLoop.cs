@@ -69,7 +69,7 @@ internal sealed class FrameLoop
     public void InterpolateAnimations(float blend)
     {
         for (var i = 0; i < _runningComponents.Count; i++)
-            if (_runningComponents[i] is Animator { Running: true } animator) animator.InterpolateAnimation(blend);
+            if (_runningComponents[i] is Animator { Running: true } animator) animator.InterpolateBetweenLogicFrames(blend);
     }
 
     public void EndFrame()

@@ -22,13 +22,13 @@ public static partial class MonotonicTime
     }
 
     [StructLayout(LayoutKind.Sequential)]
-    private struct SystemTime
+    private struct NativeTimespec
     {
         public nint Seconds, Nanoseconds;
     }
 
     [LibraryImport("libc", EntryPoint = "clock_gettime")]
-    private static partial int GetTime(int clockId, out SystemTime time);
+    private static partial int GetTime(int clockId, out NativeTimespec time);
 
     [LibraryImport("kernel32")]
     private static partial ulong GetTickCount64();

@@ -13,7 +13,7 @@ public sealed class Node
     private readonly List<Component> _components = [];
     private Rect? _rect;
     private Transform? _transform;
-    private int _layer;
+    private int _cameraLayer;
 
     /// <summary>A node without a parent becomes a root of the active scene.</summary>
     public Node(string name, Node? parent = null, bool active = true)
@@ -21,7 +21,7 @@ public sealed class Node
         Name = name;
         IsSwitchedOn = active;
         Scene = parent?.Scene ?? World.Current.Scenes.Active;
-        _layer = parent?._layer ?? 0;
+        _cameraLayer = parent?._cameraLayer ?? 0;
         Parent = parent;
         (parent?._children ?? Scene.RootNodeList).Add(this);
         if (active && (parent?.Active ?? true)) Active = true;
@@ -46,8 +46,8 @@ public sealed class Node
     /// <summary>The layer, 0 to 31. Each camera draws only the nodes on certain layers.</summary>
     public int Layer
     {
-        get => _layer;
-        set => _layer = value;
+        get => _cameraLayer;
+        set => _cameraLayer = value;
     }
 
     public int Index => Siblings.IndexOf(this);
@@ -138,7 +138,7 @@ public sealed class Node
     public T GetOrAdd<T>() where T : Component, new() => Get<T>() ?? Add<T>();
 
     /// <summary>The nearest component of a type, on this node or above it; null if there is none.</summary>
-    public T? GetAbove<T>() where T : class
+    public T? FindInSelfOrAncestors<T>() where T : class
     {
         for (var node = this; node != null; node = node.Parent)
             if (node.Get<T>() is { } match) return match;

@@ -26,7 +26,7 @@ public static class SystemMemory
         // Collect garbage in the aggressive mode, because the .NET runtime would otherwise keep the freed memory, too.
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
-        if (World.Exists) World.Current.FreeUnusedGraphics();
+        if (World.Exists) World.Current.FreeUnusedGraphicsMemory();
         RunOnLinux(static () => TrimHeap(0));
     }
 

@@ -88,10 +88,10 @@ public sealed partial class World : IDisposable
     public event Action<bool>? Paused;
 
     private bool _isPaused;
-    private Node? _stagingNode;
+    private Node? _inactiveParentForNewNodes;
 
     /// <summary>An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.</summary>
-    internal Node StagingNode => _stagingNode.IsAlive() ? _stagingNode : _stagingNode = Scenes.LoadedScenes[0].Add("Shelf", active: false);
+    internal Node InactiveParentForNewNodes => _inactiveParentForNewNodes.IsAlive() ? _inactiveParentForNewNodes : _inactiveParentForNewNodes = Scenes.LoadedScenes[0].Add("Shelf", active: false);
 
     public void Resize(int width, int height)
     {
@@ -133,7 +133,7 @@ public sealed partial class World : IDisposable
     internal GRContext? SkiaContext;
 
     /// <summary>Frees graphics memory that was only needed for pages and scenes the player has left.</summary>
-    internal void FreeUnusedGraphics()
+    internal void FreeUnusedGraphicsMemory()
     {
         Renderer?.FreeUnusedTextures();
         SkiaContext?.PurgeUnlockedResources(scratchResourcesOnly: false);
@@ -198,7 +198,7 @@ public sealed partial class World : IDisposable
         for (var iteration = 0; iteration < 4 && Loop.RunFirstFrames(); iteration++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
-        if (IsHeadless) Canvases.AdvanceControlTransitions(Clock.RealDelta);
+        if (IsHeadless) Canvases.AdvanceVisualStateTransitions(Clock.RealDelta);
         FrameEnded?.Invoke();
     }
 
@@ -210,7 +210,7 @@ public sealed partial class World : IDisposable
 
             // Advance the transitions of controls here. Otherwise, that only
             // happens when the window is drawn, which it isn't while this loop runs.
-            if (!IsHeadless) Canvases.AdvanceControlTransitions(seconds);
+            if (!IsHeadless) Canvases.AdvanceVisualStateTransitions(seconds);
         }
     }
 

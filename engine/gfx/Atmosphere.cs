@@ -8,9 +8,9 @@ namespace Engine;
 /// </summary>
 public sealed record Atmosphere
 {
-    /// <summary>The compass direction of the sun in degrees, from +z towards +x. <see cref="SunHeight"/> is its height above the horizon.</summary>
-    public float SunAzimuth { get; init; }
-    public float SunHeight { get; init; }
+    /// <summary>The compass direction of the sun in degrees, from +z towards +x. <see cref="SunElevationDegrees"/> is its height above the horizon.</summary>
+    public float SunAzimuthDegrees { get; init; }
+    public float SunElevationDegrees { get; init; }
     public Vector3 Sun { get; init; }
     public Vector3 ZenithColor { get; init; }
     public Vector3 HorizonColor { get; init; }
@@ -49,7 +49,7 @@ public sealed record Atmosphere
     {
         get
         {
-            var (azimuth, height) = (SunAzimuth * MathF.PI / 180, SunHeight * MathF.PI / 180);
+            var (azimuth, height) = (SunAzimuthDegrees * MathF.PI / 180, SunElevationDegrees * MathF.PI / 180);
             return new(MathF.Sin(azimuth) * MathF.Cos(height), MathF.Sin(height), MathF.Cos(azimuth) * MathF.Cos(height));
         }
     }
@@ -63,14 +63,14 @@ public sealed record Atmosphere
 
     public static readonly Atmosphere Day = new()
     {
-        SunAzimuth = 118, SunHeight = 43, Sun = new(3.3f, 2.95f, 2.42f), ZenithColor = new(.12f, .33f, .86f), HorizonColor = new(.66f, .90f, 1.18f),
+        SunAzimuthDegrees = 118, SunElevationDegrees = 43, Sun = new(3.3f, 2.95f, 2.42f), ZenithColor = new(.12f, .33f, .86f), HorizonColor = new(.66f, .90f, 1.18f),
         GroundColor = new(.165f, .165f, .15f), HazeColor = new(.50f, .68f, .92f), HazeColorNearSun = new(1, .94f, .82f), HazeDensity = .00032f,
         Exposure = .52f, SunlitCloudColor = new(2.3f, 2.2f, 2.1f), ShadedCloudColor = new(.86f, .98f, 1.16f), CloudCover = .44f,
     };
 
     public static readonly Atmosphere Storm = new()
     {
-        SunAzimuth = 118, SunHeight = 50, Sun = new(.40f, .43f, .47f), ZenithColor = new(.27f, .32f, .38f), HorizonColor = new(.50f, .57f, .64f),
+        SunAzimuthDegrees = 118, SunElevationDegrees = 50, Sun = new(.40f, .43f, .47f), ZenithColor = new(.27f, .32f, .38f), HorizonColor = new(.50f, .57f, .64f),
         GroundColor = new(.12f, .13f, .13f), HazeColor = new(.40f, .46f, .52f), HazeColorNearSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, LampBrightness = .7f, SunlitCloudColor = new(.50f, .56f, .63f), ShadedCloudColor = new(.20f, .24f, .30f), CloudCover = 1.12f,
         // A negative strength makes the shadows disappear within the first third of a change from clear weather to a
@@ -80,14 +80,14 @@ public sealed record Atmosphere
 
     public static readonly Atmosphere Dusk = new()
     {
-        SunAzimuth = 64, SunHeight = 9, Sun = new(4.4f, 2.35f, 1.1f), ZenithColor = new(.085f, .21f, .66f), HorizonColor = new(1.05f, .66f, .50f),
+        SunAzimuthDegrees = 64, SunElevationDegrees = 9, Sun = new(4.4f, 2.35f, 1.1f), ZenithColor = new(.085f, .21f, .66f), HorizonColor = new(1.05f, .66f, .50f),
         GroundColor = new(.12f, .09f, .09f), HazeColor = new(.56f, .46f, .55f), HazeColorNearSun = new(2.3f, 1.1f, .44f), HazeDensity = .0006f,
         Exposure = .66f, LampBrightness = 1, SunlitCloudColor = new(2.8f, 1.25f, .66f), ShadedCloudColor = new(.34f, .31f, .5f), CloudCover = .40f,
     };
 
     public static readonly Atmosphere Night = new()
     {
-        SunAzimuth = 150, SunHeight = 55, Sun = new(1.62f, 1.50f, 1.26f), ZenithColor = new(.0025f, .0055f, .018f), HorizonColor = new(.030f, .029f, .044f),
+        SunAzimuthDegrees = 150, SunElevationDegrees = 55, Sun = new(1.62f, 1.50f, 1.26f), ZenithColor = new(.0025f, .0055f, .018f), HorizonColor = new(.030f, .029f, .044f),
         GroundColor = new(.02f, .02f, .023f), SkyLightStrength = 3.2f, HazeColor = new(.030f, .027f, .038f), HazeColorNearSun = new(.036f, .031f, .040f),
         HazeDensity = .001f, Exposure = 1.25f, LampBrightness = 1, SunlitCloudColor = new(.034f, .031f, .043f), ShadedCloudColor = new(.007f, .009f, .018f), CloudCover = .34f,
         // Shadows are weaker at night, because several lamps light the same ground.
@@ -97,7 +97,7 @@ public sealed record Atmosphere
     /// <summary>The room in which single cars are shown.</summary>
     public static readonly Atmosphere Showroom = new()
     {
-        SunAzimuth = 38, SunHeight = 50, Sun = new(2.5f, 2.46f, 2.38f), ZenithColor = new(.40f, .43f, .48f), HorizonColor = new(.22f, .24f, .28f),
+        SunAzimuthDegrees = 38, SunElevationDegrees = 50, Sun = new(2.5f, 2.46f, 2.38f), ZenithColor = new(.40f, .43f, .48f), HorizonColor = new(.22f, .24f, .28f),
         GroundColor = new(.10f, .105f, .12f), Exposure = .74f, IsStudio = true,
     };
 
@@ -111,7 +111,7 @@ public sealed record Atmosphere
         if (t >= 1) return b;
         return new()
         {
-            SunAzimuth = F(a.SunAzimuth, b.SunAzimuth), SunHeight = F(a.SunHeight, b.SunHeight), Sun = LerpColor(a.Sun, b.Sun),
+            SunAzimuthDegrees = F(a.SunAzimuthDegrees, b.SunAzimuthDegrees), SunElevationDegrees = F(a.SunElevationDegrees, b.SunElevationDegrees), Sun = LerpColor(a.Sun, b.Sun),
             ZenithColor = LerpColor(a.ZenithColor, b.ZenithColor), HorizonColor = LerpColor(a.HorizonColor, b.HorizonColor), GroundColor = LerpColor(a.GroundColor, b.GroundColor),
             SkyLightStrength = F(a.SkyLightStrength, b.SkyLightStrength), HazeColor = LerpColor(a.HazeColor, b.HazeColor), HazeColorNearSun = LerpColor(a.HazeColorNearSun, b.HazeColorNearSun),
             HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), LampBrightness = F(a.LampBrightness, b.LampBrightness),

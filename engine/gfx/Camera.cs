@@ -13,7 +13,7 @@ public sealed class Camera : Component
 {
     private Vector3 _previousPosition, _currentPosition;
     private Quaternion _previousRotation, _currentRotation;
-    private long _frameNumberOfPoseSmoothing = -2;
+    private long _frameNumberOfCurrentPose = -2;
 
     /// <summary>The vertical field of view in degrees.</summary>
     public float FieldOfView { get; set; } = 48;
@@ -156,12 +156,12 @@ public sealed class Camera : Component
     private (Vector3, Quaternion) GetSmoothedPose(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;
-        if (_frameNumberOfPoseSmoothing != clock.FrameNumber)
+        if (_frameNumberOfCurrentPose != clock.FrameNumber)
         {
-            var isContinuous = _frameNumberOfPoseSmoothing == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
+            var isContinuous = _frameNumberOfCurrentPose == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
                 && MathF.Abs(Quaternion.Dot(rotation, _currentRotation)) > 0.9f;
             (_previousPosition, _previousRotation) = isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
-            _frameNumberOfPoseSmoothing = clock.FrameNumber;
+            _frameNumberOfCurrentPose = clock.FrameNumber;
         }
         (_currentPosition, _currentRotation) = (position, rotation);
         return (Vector3.Lerp(_previousPosition, position, clock.InterpolationFactor), Quaternion.Slerp(_previousRotation, rotation, clock.InterpolationFactor));

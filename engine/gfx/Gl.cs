@@ -30,20 +30,20 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<byte, byte, byte, byte, void> ColorMaskCall = (delegate* unmanaged<byte, byte, byte, byte, void>)FindFunction("glColorMask");
     private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)FindFunction("glDrawElements");
 
-    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall = (delegate* unmanaged<uint, uint, void>)FindNewerFunction("glBindSampler");
+    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall = (delegate* unmanaged<uint, uint, void>)FindExtensionFunction("glBindSampler");
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> BlendFuncSeparateCall =
-        (delegate* unmanaged<uint, uint, uint, uint, void>)FindNewerFunction("glBlendFuncSeparate");
-    private static readonly delegate* unmanaged<int, uint*, void> GenRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)FindNewerFunction("glGenRenderbuffers");
-    private static readonly delegate* unmanaged<int, uint*, void> DeleteRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)FindNewerFunction("glDeleteRenderbuffers");
-    private static readonly delegate* unmanaged<uint, uint, void> BindRenderbufferCall = (delegate* unmanaged<uint, uint, void>)FindNewerFunction("glBindRenderbuffer");
+        (delegate* unmanaged<uint, uint, uint, uint, void>)FindExtensionFunction("glBlendFuncSeparate");
+    private static readonly delegate* unmanaged<int, uint*, void> GenRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)FindExtensionFunction("glGenRenderbuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> DeleteRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)FindExtensionFunction("glDeleteRenderbuffers");
+    private static readonly delegate* unmanaged<uint, uint, void> BindRenderbufferCall = (delegate* unmanaged<uint, uint, void>)FindExtensionFunction("glBindRenderbuffer");
     private static readonly delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferSamplesCall =
-        (delegate* unmanaged<uint, int, uint, int, int, void>)FindNewerFunction("glRenderbufferStorageMultisample");
+        (delegate* unmanaged<uint, int, uint, int, int, void>)FindExtensionFunction("glRenderbufferStorageMultisample");
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> AttachRenderbufferCall =
-        (delegate* unmanaged<uint, uint, uint, uint, void>)FindNewerFunction("glFramebufferRenderbuffer");
-    private static readonly delegate* unmanaged<uint, uint, void> BindFramebufferCall = (delegate* unmanaged<uint, uint, void>)FindNewerFunction("glBindFramebuffer");
-    private static readonly delegate* unmanaged<uint, uint> CheckFramebufferCall = (delegate* unmanaged<uint, uint>)FindNewerFunction("glCheckFramebufferStatus");
+        (delegate* unmanaged<uint, uint, uint, uint, void>)FindExtensionFunction("glFramebufferRenderbuffer");
+    private static readonly delegate* unmanaged<uint, uint, void> BindFramebufferCall = (delegate* unmanaged<uint, uint, void>)FindExtensionFunction("glBindFramebuffer");
+    private static readonly delegate* unmanaged<uint, uint> CheckFramebufferCall = (delegate* unmanaged<uint, uint>)FindExtensionFunction("glCheckFramebufferStatus");
     private static readonly delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebufferCall =
-        (delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void>)FindNewerFunction("glBlitFramebuffer");
+        (delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void>)FindExtensionFunction("glBlitFramebuffer");
 
     public const uint DepthTest = 0x0B71, Blend = 0x0BE2, CullFace = 0x0B44, ScissorTest = 0x0C11, StencilTest = 0x0B90, PolygonOffsetFill = 0x8037;
     public const uint Clockwise = 0x0900, CounterClockwise = 0x0901;
@@ -54,7 +54,7 @@ internal static unsafe class Gl
     private static nint FindFunction(string name) => NativeLibrary.GetExport(OpenGlLibrary, name);
 
     /// <summary>The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.</summary>
-    private static nint FindNewerFunction(string name)
+    private static nint FindExtensionFunction(string name)
     {
         if (NativeLibrary.TryGetExport(OpenGlLibrary, name, out var functionAddress)) return functionAddress;
         if (!OperatingSystem.IsWindows()) return 0;

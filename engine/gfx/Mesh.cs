@@ -22,10 +22,10 @@ public struct Vertex
     public uint Color;
 
     /// <summary>How much ambient light reaches this point, from 0 (a dark corner) to 1.</summary>
-    public float Occlusion;
+    public float AmbientLightFraction;
 
     /// <summary>Two values in one: the whole part is the <see cref="SurfaceKind"/>, and the fraction is the gloss, from 0 to 0.99.</summary>
-    public float SurfaceKindPlusGloss;
+    public float PackedSurfaceAndGloss;
 }
 
 /// <summary>A shape made of triangles, which are copied to the graphics card when it is first drawn.</summary>

@@ -15,7 +15,7 @@ public sealed class MeshBuilder
     public SKColor Color { get; set; } = SKColors.White;
     public SurfaceKind Surface { get; set; }
     public float Gloss { get; set; }
-    public float Occlusion { get; set; } = 1;
+    public float AmbientLightFraction { get; set; } = 1;
 
     public int Count => _vertices.Count;
     public int TriangleCount => _indices.Count / 3;
@@ -25,8 +25,8 @@ public sealed class MeshBuilder
     {
         _vertices.Add(new Vertex
         {
-            Position = position, Uv = uv, Normal = normal, Color = GpuColorConverter.Pack(Color), Occlusion = Occlusion,
-            SurfaceKindPlusGloss = (int)Surface + Math.Clamp(Gloss, 0, 0.99f),
+            Position = position, Uv = uv, Normal = normal, Color = GpuColorConverter.Pack(Color), AmbientLightFraction = AmbientLightFraction,
+            PackedSurfaceAndGloss = (int)Surface + Math.Clamp(Gloss, 0, 0.99f),
         });
         return _vertices.Count - 1;
     }
@@ -122,7 +122,7 @@ public sealed class MeshBuilder
         {
             var uv = new Vector2(a * (width + outerMargin), b * (length + outerMargin));
             var index = Point(centre + x * uv.X + z * uv.Y, uv, Vector3.Normalize(Vector3.Cross(z, x)));
-            _vertices[index] = _vertices[index] with { Occlusion = width, SurfaceKindPlusGloss = length };
+            _vertices[index] = _vertices[index] with { AmbientLightFraction = width, PackedSurfaceAndGloss = length };
         }
         AddQuad(first, first + 1, first + 2, first + 3);
     }
@@ -230,7 +230,7 @@ public sealed class MeshBuilder
     /// How much light reaches each point, from 0 to 1. To build the same shape in other
     /// colours, pass these values to <see cref="Darken"/> instead of computing them again.
     /// </returns>
-    public float[] DarkenCorners(float maxDistance = 1.2f, float lightBlockedByGround = 0.55f, int rayCount = 40)
+    public float[] BakeAmbientOcclusion(float maxDistance = 1.2f, float lightBlockedByGround = 0.55f, int rayCount = 40)
     {
         var grid = new TriangleLookupGrid(_vertices, _indices, maxDistance);
         var directions = new Vector3[rayCount];
@@ -268,7 +268,7 @@ public sealed class MeshBuilder
     public void Darken(ReadOnlySpan<float> lightLevels)
     {
         var vertices = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_vertices);
-        for (var i = 0; i < lightLevels.Length; i++) vertices[i].Occlusion *= lightLevels[i];
+        for (var i = 0; i < lightLevels.Length; i++) vertices[i].AmbientLightFraction *= lightLevels[i];
     }
 
     /// <summary>Splits the mesh into several pieces, so that those outside the camera's view needn't be drawn.</summary>

@@ -25,7 +25,7 @@ public static class Quality
     }
 
     /// <summary>For how many seconds in a row frames have been too slow.</summary>
-    public static float SecondsOfSlowFrames => World.Current.QualityGovernor.SecondsOfSlowFrames;
+    public static float CurrentSlowdownSeconds => World.Current.QualityGovernor.CurrentSlowdownSeconds;
 
     internal static int ShadowMapSize => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) GetReflectionTextureSize(int width, int height) => Level switch
@@ -39,7 +39,7 @@ public static class Quality
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
     /// <param name="hasAntialiasedObject">Whether the camera asks for smooth edges.</param>
     internal static float Scale(int height, bool hasAntialiasedObject) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
-        * (IsFullDetailForced ? 1 : hasAntialiasedObject ? World.Current.ResolutionScaler.ResolutionScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
+        * (IsFullDetailForced ? 1 : hasAntialiasedObject ? World.Current.ResolutionScaler.ResolutionScaleWithAntialiasing : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
     /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.AntialiasedObjectBounds"/>.
@@ -70,7 +70,7 @@ internal sealed class ResolutionScaler
     /// The resolution scale for cameras that ask for smooth edges. If frames are slow, such a
     /// camera first stops smoothing edges. Only if that isn't enough, its resolution is reduced.
     /// </summary>
-    public float ResolutionScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleIndex - 1)];
+    public float ResolutionScaleWithAntialiasing => ResolutionScales[Math.Max(0, _scaleIndex - 1)];
     public bool HasTimeForSmoothEdges => _scaleIndex == 0;
 
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
@@ -107,29 +107,29 @@ internal sealed class ResolutionScaler
 internal sealed class RenderQualityGovernor
 {
     private const float Slow = 1 / 28f, Fast = 0.018f;
-    private float _secondsSinceLevelChange, _secondsOfFastFrames;
+    private float _secondsSinceLevelChange, _secondsWithOnlyFastFrames;
 
     public int Level { get; private set; }
-    public float SecondsOfSlowFrames { get; private set; }
+    public float CurrentSlowdownSeconds { get; private set; }
 
     public void Count(float seconds, float refreshInterval)
     {
-        SecondsOfSlowFrames = seconds > Slow ? SecondsOfSlowFrames + seconds : 0;
-        _secondsOfFastFrames = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _secondsOfFastFrames + seconds : 0;
+        CurrentSlowdownSeconds = seconds > Slow ? CurrentSlowdownSeconds + seconds : 0;
+        _secondsWithOnlyFastFrames = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _secondsWithOnlyFastFrames + seconds : 0;
         _secondsSinceLevelChange += seconds;
-        if (Math.Min(SecondsOfSlowFrames, _secondsSinceLevelChange) > 0.3f && Level < 4) Step(1);
-        else if (_secondsOfFastFrames > 4 && Level > 0) Step(-1);
+        if (Math.Min(CurrentSlowdownSeconds, _secondsSinceLevelChange) > 0.3f && Level < 4) Step(1);
+        else if (_secondsWithOnlyFastFrames > 4 && Level > 0) Step(-1);
     }
 
     public void Reset()
     {
         Level = 0;
-        SecondsOfSlowFrames = _secondsSinceLevelChange = _secondsOfFastFrames = 0;
+        CurrentSlowdownSeconds = _secondsSinceLevelChange = _secondsWithOnlyFastFrames = 0;
     }
 
     private void Step(int by)
     {
         Level += by;
-        _secondsSinceLevelChange = _secondsOfFastFrames = 0;
+        _secondsSinceLevelChange = _secondsWithOnlyFastFrames = 0;
     }
 }

@@ -9,7 +9,7 @@ public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, floa
 public sealed class MeshRenderer : Component
 {
     private Matrix4x4 _previousTransform, _currentTransform;
-    private long _frameNumberOfTransformSmoothing = -2;
+    private long _frameNumberOfCurrentTransform = -2;
 
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
@@ -40,10 +40,10 @@ public sealed class MeshRenderer : Component
     internal Matrix4x4 GetSmoothedTransform(FrameClock clock)
     {
         var world = Node.Transform.WorldMatrix;
-        if (_frameNumberOfTransformSmoothing != clock.FrameNumber)
+        if (_frameNumberOfCurrentTransform != clock.FrameNumber)
         {
-            _previousTransform = _frameNumberOfTransformSmoothing == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
-            _frameNumberOfTransformSmoothing = clock.FrameNumber;
+            _previousTransform = _frameNumberOfCurrentTransform == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
+            _frameNumberOfCurrentTransform = clock.FrameNumber;
         }
         _currentTransform = world;
         if (clock.InterpolationFactor >= 1 || _previousTransform == world) return world;

@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer
     {
         public readonly List<Instance> Instances = [];
         public float NearestDistance;
-        public bool IsInShadowMap, HasSmoothEdges;
+        public bool IsInShadowMap, IsAntialiased;
     }
 
     private Instance[] _instances = new Instance[256];
@@ -58,10 +58,10 @@ internal sealed unsafe partial class SceneRenderer
     {
         ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_instanceBatchesByPass[(int)_passKind], (mesh, material), out _);
         batch ??= new();
-        if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.HasSmoothEdges) = (distance, isInShadowMap, isAntialiased);
+        if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.IsAntialiased) = (distance, isInShadowMap, isAntialiased);
         batch.NearestDistance = Math.Min(batch.NearestDistance, distance);
         batch.IsInShadowMap |= isInShadowMap;
-        batch.HasSmoothEdges &= isAntialiased;
+        batch.IsAntialiased &= isAntialiased;
         batch.Instances.Add(new(place));
     }
 
@@ -81,7 +81,7 @@ internal sealed unsafe partial class SceneRenderer
             if (_instances.Length < total + count) Array.Resize(ref _instances, (total + count) * 2);
             batch.Instances.CopyTo(_instances, total);
             batch.Instances.Clear();
-            _objectsToDraw.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, HasSmoothEdges = batch.HasSmoothEdges, First = total, Count = count });
+            _objectsToDraw.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, IsAntialiased = batch.IsAntialiased, First = total, Count = count });
             total += count;
         }
         if (total == 0) return;
@@ -133,8 +133,8 @@ internal sealed unsafe partial class SceneRenderer
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
                 var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
-                var isAntialiased = material.Blending == Blending.None ? IsPartOfAntialiasedObject(centre, mesh.Radius * scale) : !IsBelowAntialiasedObject(place.M42 + mesh.Max.Y * scale);
-                if (isAntialiased && material.Blending == Blending.None) ExpandAntialiasedArea(mesh, place);
+                var isAntialiased = material.Blending == Blending.None ? IsInsideAntialiasedBounds(centre, mesh.Radius * scale) : !IsBelowAntialiasedBounds(place.M42 + mesh.Max.Y * scale);
+                if (isAntialiased && material.Blending == Blending.None) ExpandAntialiasedScreenArea(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
                     AddToBatch(mesh, material, distance, isInShadowMap, isAntialiased, place);
@@ -142,7 +142,7 @@ internal sealed unsafe partial class SceneRenderer
                 }
                 _objectsToDraw.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, HasSmoothEdges = isAntialiased,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, IsAntialiased = isAntialiased,
                     TransformColumnX = new(place.M11, place.M21, place.M31, place.M41), TransformColumnY = new(place.M12, place.M22, place.M32, place.M42),
                     TransformColumnZ = new(place.M13, place.M23, place.M33, place.M43),
                 });
@@ -156,7 +156,7 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Whether an object lies within the camera's <see cref="Camera.AntialiasedObjectBounds"/>, and so gets smooth edges.</summary>
-    private bool IsPartOfAntialiasedObject(Vector3 centre, float radius)
+    private bool IsInsideAntialiasedBounds(Vector3 centre, float radius)
     {
         if (_passKind != PassKind.Picture || _antialiasedObjectBounds is not { } box) return false;
         var offset = Vector3.Abs(centre - box.Centre);
@@ -164,13 +164,13 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>, such as the floor, and so can't hide what is in it.</summary>
-    private bool IsBelowAntialiasedObject(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
+    private bool IsBelowAntialiasedBounds(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and not
     /// from its bounding box, so that it stays small: drawing a pixel there takes four times as long as elsewhere.
     /// </summary>
-    private void ExpandAntialiasedArea(Mesh mesh, in Matrix4x4 place)
+    private void ExpandAntialiasedScreenArea(Mesh mesh, in Matrix4x4 place)
     {
         var whole = place * _viewProjection;
         foreach (ref readonly var vertex in mesh.Vertices)
@@ -313,7 +313,7 @@ internal sealed unsafe partial class SceneRenderer
         ShaderProgram? current = null;
         foreach (ref readonly var item in CollectionsMarshal.AsSpan(_objectsToDraw))
         {
-            if (item.Key >> 63 != 0 != isTransparent || (antialiasedFilter ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
+            if (item.Key >> 63 != 0 != isTransparent || (antialiasedFilter ?? item.IsAntialiased) != item.IsAntialiased) continue;
             var program = UseProgram(item, ref current);
             if (program == null) continue;
             if (item.InstanceBufferId != 0)
@@ -395,12 +395,12 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("mirrorMap", MirrorTextureUnit);
         program.Set("lightPlaces", _lightPositions);
         program.Set("lightColors", _lightColors);
-        program.Set("shadowInfo", _shadowOffsetTexelSizeAndStrength);
-        program.Set("shadowMatrix", _shadowMatrix * UnitRangeMatrix);
+        program.Set("shadowInfo", _shadowSamplingParameters);
+        program.Set("shadowMatrix", _shadowMatrix * ClipToTextureMatrix);
     }
 
     /// <summary>Converts coordinates from −1…1 to 0…1.</summary>
-    private static readonly Matrix4x4 UnitRangeMatrix = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
+    private static readonly Matrix4x4 ClipToTextureMatrix = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
     private ShaderProgram? Start(string shader, string keywords)
     {

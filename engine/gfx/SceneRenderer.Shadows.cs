@@ -41,7 +41,7 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / halfSize, up.Y / halfSize, -sunDirection.Y / depth, 0,
             right.Z / halfSize, up.Z / halfSize, -sunDirection.Z / depth, 0,
             -x / halfSize, -y / halfSize, z / depth, 1);
-        _shadowOffsetTexelSizeAndStrength = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
+        _shadowSamplingParameters = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)

@@ -23,7 +23,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         /// <summary>The buffer with the positions of many instances; 0 for a single object.</summary>
         public uint InstanceBufferId;
         public int First, Count;
-        public bool IsInShadowMap, HasSmoothEdges;
+        public bool IsInShadowMap, IsAntialiased;
     }
 
     private const int SkyTextureUnit = 12, ShadowTextureUnit = 13, NoiseTextureUnit = 14, MirrorTextureUnit = 15;
@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private long _passNumber;
 
     /// <summary>The camera whose picture the window showed last.</summary>
-    private Camera? _cameraOfLastWindowFrame;
+    private Camera? _cameraLastShownInWindow;
     private bool _hasDrawnToTexture;
     private Vector3 _colorBehindPanels;
     private float _resolutionScale;
@@ -48,7 +48,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     // The fields below are set again for each camera or rendering pass.
     private PassKind _passKind;
     private Matrix4x4 _viewProjection, _shadowMatrix;
-    private Vector4 _shadowOffsetTexelSizeAndStrength;
+    private Vector4 _shadowSamplingParameters;
     private Vector3 _eyePosition, _forwardDirection, _rightDirection, _upDirection;
     private float _focalLengthInPixels;
     private (int Width, int Height) _passSize;
@@ -98,19 +98,19 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             if (_sceneTexture == null || _sceneTexture.PixelWidth != width || _sceneTexture.PixelHeight != height)
             {
                 _sceneTexture?.Dispose();
-                (_sceneTexture, _cameraOfLastWindowFrame) = (new RenderTexture(width, height), null);
+                (_sceneTexture, _cameraLastShownInWindow) = (new RenderTexture(width, height), null);
             }
 
             // Don't draw the window's 3D picture if frames are slow and a texture has also been drawn since the last frame.
             // The window then shows its last picture again. Players notice that less than a frame that takes 50 % longer.
-            if (!hadDrawnToTexture || last != null || camera != _cameraOfLastWindowFrame || !world.ResolutionScaler.AreFramesSlow)
+            if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.AreFramesSlow)
             {
                 Render(world, camera, _sceneTexture);
                 _colorBehindPanels = _atmosphere.ApplyToneMapping(_atmosphere.HazeColor * 0.4f);
             }
             last = camera;
         }
-        (_cameraOfLastWindowFrame, _hasDrawnToTexture) = (last, false);
+        (_cameraLastShownInWindow, _hasDrawnToTexture) = (last, false);
 
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
@@ -238,7 +238,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var smoothEdgesArea = isFullyMultisampled ? default : GetAreaToAntialias(cameraArea);
         StartDrawing(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
         DrawSolidObjects(camera, projection, smoothEdgesArea.IsEmpty ? null : false);
-        if (!smoothEdgesArea.IsEmpty) DrawObjectWithSmoothEdges(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
+        if (!smoothEdgesArea.IsEmpty) DrawAntialiasedObjects(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
 
         // 4. Draw the transparent objects.
         DrawTransparentObjects(world, camera, smoothEdgesArea.IsEmpty ? null : true);
@@ -249,7 +249,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     /// Draws the object in the camera's <see cref="Camera.AntialiasedObjectBounds"/> with several samples per pixel, but only in the part of the
     /// picture that it covers. What is behind it isn't drawn again, but copied from the picture, which has one sample per pixel.
     /// </summary>
-    private void DrawObjectWithSmoothEdges(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
+    private void DrawAntialiasedObjects(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
@@ -359,8 +359,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 _atmosphere = _atmosphere with
                 {
                     Sun = light.Color * light.Intensity,
-                    SunHeight = MathF.Asin(Math.Clamp(directionToSun.Y, -1, 1)) * 180 / MathF.PI,
-                    SunAzimuth = MathF.Atan2(directionToSun.X, directionToSun.Z) * 180 / MathF.PI,
+                    SunElevationDegrees = MathF.Asin(Math.Clamp(directionToSun.Y, -1, 1)) * 180 / MathF.PI,
+                    SunAzimuthDegrees = MathF.Atan2(directionToSun.X, directionToSun.Z) * 180 / MathF.PI,
                 };
                 continue;
             }

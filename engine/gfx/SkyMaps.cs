@@ -21,7 +21,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     {
         public Atmosphere DrawnAtmosphere = null!;
         public readonly RenderTexture Texture = RenderTexture.CreateWithMipmaps(TextureSize, TextureSize);
-        public int DrawnStripCount;
+        public int TextureStripsDrawnSoFar;
         public float CloudScrollOffset;
         public long Used;
     }
@@ -40,7 +40,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         var min = float.MaxValue;
         foreach (var map in _skyMaps)
         {
-            if (map.DrawnStripCount < StripsPerSkyMap) continue;
+            if (map.TextureStripsDrawnSoFar < StripsPerSkyMap) continue;
             var difference = GetDifference(map.DrawnAtmosphere, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudScrollOffset), MaxCloudScrollBeforeRedraw * 2) * 0.05f / MaxCloudScrollBeforeRedraw;
             if (difference >= min) continue;
             min = difference;
@@ -50,16 +50,16 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         {
             // No existing picture is similar to this sky, so draw a new one at once.
             bestMap = Free(null);
-            (bestMap.DrawnAtmosphere, bestMap.CloudScrollOffset, bestMap.DrawnStripCount) = (atmosphere, cloudOffset, 0);
-            while (bestMap.DrawnStripCount < StripsPerSkyMap) Draw(bestMap, noiseTexture);
+            (bestMap.DrawnAtmosphere, bestMap.CloudScrollOffset, bestMap.TextureStripsDrawnSoFar) = (atmosphere, cloudOffset, 0);
+            while (bestMap.TextureStripsDrawnSoFar < StripsPerSkyMap) Draw(bestMap, noiseTexture);
         }
         else if (min > 0.05f)
         {
-            var next = _skyMaps.Find(static map => map.DrawnStripCount < StripsPerSkyMap);
+            var next = _skyMaps.Find(static map => map.TextureStripsDrawnSoFar < StripsPerSkyMap);
             if (next == null)
             {
                 next = Free(bestMap);
-                (next.DrawnAtmosphere, next.CloudScrollOffset, next.DrawnStripCount) = (atmosphere, cloudOffset, 0);
+                (next.DrawnAtmosphere, next.CloudScrollOffset, next.TextureStripsDrawnSoFar) = (atmosphere, cloudOffset, 0);
             }
             Draw(next, noiseTexture);
         }
@@ -74,7 +74,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)
         {
-            if (_skyMaps[i] is not { DrawnStripCount: StripsPerSkyMap } map || _skyMapRequestCount - map.Used < minFramesSinceUse) continue;
+            if (_skyMaps[i] is not { TextureStripsDrawnSoFar: StripsPerSkyMap } map || _skyMapRequestCount - map.Used < minFramesSinceUse) continue;
             map.Texture.Dispose();
             _skyMaps.RemoveAt(i);
         }
@@ -106,14 +106,14 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         var program = Shader.FindByName("SkyMap").GetProgram(map.DrawnAtmosphere.IsStudio ? "STUDIO" : "");
         if (program.Id == 0)
         {
-            map.DrawnStripCount = StripsPerSkyMap;
+            map.TextureStripsDrawnSoFar = StripsPerSkyMap;
             return;
         }
         var atmosphere = map.DrawnAtmosphere;
         Rlgl.EnableFramebuffer(map.Texture.Framebuffer);
         Gl.Viewport(0, 0, TextureSize, TextureSize);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(0, TextureSize / StripsPerSkyMap * map.DrawnStripCount, TextureSize, TextureSize / StripsPerSkyMap);
+        Gl.Scissor(0, TextureSize / StripsPerSkyMap * map.TextureStripsDrawnSoFar, TextureSize, TextureSize / StripsPerSkyMap);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Gl.Disable(Gl.Blend);
@@ -135,7 +135,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         Gl.Enable(Gl.DepthTest);
         Gl.Enable(Gl.CullFace);
         Rlgl.DisableFramebuffer();
-        if (++map.DrawnStripCount == StripsPerSkyMap) map.Texture.Finished();
+        if (++map.TextureStripsDrawnSoFar == StripsPerSkyMap) map.Texture.Finished();
     }
 
     public void Dispose()

@@ -91,11 +91,11 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="NewControlClickBlockSeconds"/>,
+    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="SecondsUntilNewControlClickable"/>,
     /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long,
     /// because the player can't see the new control while the frame is being computed. Both times are in seconds.
     /// </summary>
-    private const float NewControlClickBlockSeconds = .25f, MaxFrameSeconds = .05f;
+    private const float SecondsUntilNewControlClickable = .25f, MaxFrameSeconds = .05f;
 
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointerEvent = new();
@@ -105,7 +105,7 @@ internal sealed class InputState(World world)
     private double _pressStartTime;
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
-    private float _secondsSinceClick = NewControlClickBlockSeconds;
+    private float _secondsSinceClick = SecondsUntilNewControlClickable;
     private bool _isDragging;
 
     public readonly HashSet<Key> Keys = [], NewlyPressedKeys = [];
@@ -252,7 +252,7 @@ internal sealed class InputState(World world)
         var hit = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsClicks);
         // If the first half of a double click has brought up another control at the same
         // place, ignore the second half: it could buy or delete something by accident.
-        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= NewControlClickBlockSeconds || !IsSamePosition(_clickPosition, point) ? hit : null;
+        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= SecondsUntilNewControlClickable || !IsSamePosition(_clickPosition, point) ? hit : null;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);
@@ -364,5 +364,5 @@ internal sealed class InputState(World world)
         return controls;
     }
 
-    private static ScrollView? FindScrollView(Control control) => control.Node.GetAbove<ScrollView>();
+    private static ScrollView? FindScrollView(Control control) => control.Node.FindInSelfOrAncestors<ScrollView>();
 }

@@ -9,12 +9,12 @@ namespace Engine;
 internal sealed class Mixer
 {
     private const int FramesPerBlock = 128;
-    private const int MaxVoices = 48;
+    private const int MaxPlayingSounds = 48;
     private const float MaxLevel = 0.851f;    // −1.4 dB
     private const float DuckedVolume = 0.631f;     // −4 dB
 
-    private readonly ConcurrentQueue<Voice> _newVoices = new();
-    private readonly Voice?[] _voices = new Voice?[MaxVoices];
+    private readonly ConcurrentQueue<PlayingSound> _newSounds = new();
+    private readonly PlayingSound?[] _playingSounds = new PlayingSound?[MaxPlayingSounds];
     private readonly float[][] _buses = [new float[FramesPerBlock * 2], new float[FramesPerBlock * 2], new float[FramesPerBlock * 2]];
     private readonly float[] _busVolumes = [1, 1, 1];
     private float _duckingVolume = 1, _limiterVolume = 1, _smoothedCameraDistance, _muffledLeftSample, _muffledRightSample;
@@ -32,7 +32,7 @@ internal sealed class Mixer
     public volatile float MusicVolume = 1, Distance;
 
     /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
-    public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool shouldDuckOthers)
+    public sealed class PlayingSound(SoundClip clip, SoundGroup group, bool loop, bool shouldDuckOthers)
     {
         private float _volume = float.NaN, _fadeOutVolume = 1;
         private float _fadeInVolume;
@@ -72,7 +72,7 @@ internal sealed class Mixer
             // silence, so they would click. Cars and crowds are faded in more slowly.
             if (!_hasBegun) _fadeInVolume = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _hasBegun = true;
-            var fadeInStep = (Group == SoundGroup.Background ? 3 : 100f) / SoundClip.SampleRate;
+            var fadeInStep = (Group == SoundGroup.AmbienceAndEngines ? 3 : 100f) / SoundClip.SampleRate;
             for (var i = 0; i < frameCount; i++)
             {
                 if (position >= length)
@@ -104,7 +104,7 @@ internal sealed class Mixer
         }
     }
 
-    public void Start(Voice voice) => _newVoices.Enqueue(voice);
+    public void Start(PlayingSound voice) => _newSounds.Enqueue(voice);
 
     /// <summary>
     /// Fills the output with stereo frames. If the output is empty, as on machines without a sound device, all sounds
@@ -112,7 +112,7 @@ internal sealed class Mixer
     /// </summary>
     public void Mix(Span<float> output, int frameCount)
     {
-        while (_newVoices.TryDequeue(out var voice)) AddVoice(voice);
+        while (_newSounds.TryDequeue(out var voice)) AddOrReplaceQuietest(voice);
         for (var done = 0; done < frameCount; done += FramesPerBlock)
         {
             var count = Math.Min(FramesPerBlock, frameCount - done);
@@ -123,49 +123,49 @@ internal sealed class Mixer
 
     private void Skip(int frameCount)
     {
-        for (var i = 0; i < _voices.Length; i++)
+        for (var i = 0; i < _playingSounds.Length; i++)
         {
-            _voices[i]?.Mix(default, frameCount);
-            if (_voices[i] is { HasEnded: true }) _voices[i] = null;
+            _playingSounds[i]?.Mix(default, frameCount);
+            if (_playingSounds[i] is { HasEnded: true }) _playingSounds[i] = null;
         }
     }
 
     /// <summary>Adds a voice. If the highest number of voices is already playing, it replaces the quietest one that doesn't loop.</summary>
-    private void AddVoice(Voice voice)
+    private void AddOrReplaceQuietest(PlayingSound voice)
     {
         var quietestIndex = 0;
-        for (var i = 0; i < _voices.Length; i++)
+        for (var i = 0; i < _playingSounds.Length; i++)
         {
-            if (_voices[i] == null)
+            if (_playingSounds[i] == null)
             {
-                _voices[i] = voice;
+                _playingSounds[i] = voice;
                 return;
             }
-            if (_voices[i]!.PlaybackPriority < _voices[quietestIndex]!.PlaybackPriority) quietestIndex = i;
+            if (_playingSounds[i]!.PlaybackPriority < _playingSounds[quietestIndex]!.PlaybackPriority) quietestIndex = i;
         }
-        _voices[quietestIndex]!.HasEnded = true;
-        _voices[quietestIndex] = voice;
+        _playingSounds[quietestIndex]!.HasEnded = true;
+        _playingSounds[quietestIndex] = voice;
     }
 
     private void MixBlock(Span<float> output, int frameCount)
     {
         foreach (var bus in _buses) Array.Clear(bus);
         var shouldDuck = false;
-        for (var i = 0; i < _voices.Length; i++)
+        for (var i = 0; i < _playingSounds.Length; i++)
         {
-            if (_voices[i] is not { } voice) continue;
+            if (_playingSounds[i] is not { } voice) continue;
             // Ignore muted sounds here: they must not make other sounds quieter.
             shouldDuck |= voice is { ShouldDuckOthers: true, IsStopping: false } && voice.Volume > 0;
             voice.Mix(_buses[(int)voice.Group], frameCount);
-            if (voice.HasEnded) _voices[i] = null;
+            if (voice.HasEnded) _playingSounds[i] = null;
         }
 
-        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Background], frameCount);
+        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.AmbienceAndEngines], frameCount);
 
         // Music and background sounds become quieter within 60 ms, and recover within 600 ms.
         var seconds = frameCount / (float)SoundClip.SampleRate;
         _duckingVolume = shouldDuck ? Math.Max(DuckedVolume, _duckingVolume - (1 - DuckedVolume) * seconds / 0.06f) : Math.Min(1, _duckingVolume + (1 - DuckedVolume) * seconds / 0.6f);
-        MuffleBackground(_buses[(int)SoundGroup.Background], frameCount);
+        MuffleBackground(_buses[(int)SoundGroup.AmbienceAndEngines], frameCount);
 
         output.Clear();
         Add(output, 0, MusicVolume * _duckingVolume, frameCount);

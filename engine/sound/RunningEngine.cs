@@ -9,7 +9,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     private readonly CarEngineSoundGenerator _voice = new(sound, (uint)seed + 1);
     private float _leftVolume, _rightVolume;
     private int _generatedAudioFrameCount;
-    private StateVariableFilter _airFilter;
+    private StateVariableFilter _airAbsorptionFilter;
 
     public int Seed => seed;
 
@@ -28,20 +28,20 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     public volatile float Left, Right;
 
     /// <summary>The highest frequency that the air between car and listener lets through, in Hz.</summary>
-    public volatile float MaxFrequency = 16_000;
+    public volatile float LowPassCutoffFrequency = 16_000;
 
     internal void Mix(Span<float> bus, int frameCount)
     {
         _voice.EngineSpeedFraction = EngineSpeedFraction;
         _generatedAudioFrameCount += frameCount;
         _voice.Load = IsSpeedLimiterOn ? _generatedAudioFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
-        _airFilter.Set(MaxFrequency, 0.707f);
+        _airAbsorptionFilter.Set(LowPassCutoffFrequency, 0.707f);
         // Change the volume gradually, because the game sets it only thirty times a second, and such steps would be audible.
         var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;
         float leftVolumeChange = (Left - _leftVolume) * share, rightVolumeChange = (Right - _rightVolume) * share;
         for (var i = 0; i < frameCount; i++)
         {
-            var x = _airFilter.Low(_voice.Next());
+            var x = _airAbsorptionFilter.Low(_voice.Next());
             bus[i * 2] += x * _leftVolume;
             bus[i * 2 + 1] += x * _rightVolume;
             _leftVolume += leftVolumeChange;

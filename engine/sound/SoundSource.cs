@@ -5,7 +5,7 @@ public enum SoundGroup
     Music,
 
     /// <summary>Background sounds: ambience and engines.</summary>
-    Background,
+    AmbienceAndEngines,
 
     /// <summary>Single sounds in the foreground, such as clicks and signals.</summary>
     Front,
@@ -17,8 +17,8 @@ public enum SoundGroup
 /// </summary>
 public sealed class SoundSource
 {
-    private readonly Mixer.Voice?[] _voices;
-    private int _nextVoiceIndex;
+    private readonly Mixer.PlayingSound?[] _playingSounds;
+    private int _nextSoundIndex;
     private double _lastPlayTime = double.NegativeInfinity, _lastStopTime = double.NegativeInfinity;
     private float _volume = 1;
     private bool _isMuted;
@@ -27,7 +27,7 @@ public sealed class SoundSource
     public SoundSource(SoundGroup group, int maxVoices = 1)
     {
         Group = group;
-        _voices = new Mixer.Voice?[maxVoices];
+        _playingSounds = new Mixer.PlayingSound?[maxVoices];
     }
 
     public SoundGroup Group { get; }
@@ -55,7 +55,7 @@ public sealed class SoundSource
         {
             if (_isMuted == value) return;
             _isMuted = value;
-            foreach (var voice in _voices)
+            foreach (var voice in _playingSounds)
                 if (voice != null) voice.MaxVolumeChangePerSample = 5f / SoundClip.SampleRate;
             Update();
         }
@@ -65,7 +65,7 @@ public sealed class SoundSource
     {
         get
         {
-            foreach (var voice in _voices)
+            foreach (var voice in _playingSounds)
                 if (voice is { HasEnded: false, IsStopping: false }) return true;
             return false;
         }
@@ -78,15 +78,15 @@ public sealed class SoundSource
         if (now - _lastPlayTime < 0.1 && IsPlaying) return;
         _lastPlayTime = now;
 
-        var previousVoice = _voices[_nextVoiceIndex];
+        var previousVoice = _playingSounds[_nextSoundIndex];
         var from = 0;
         if (previousVoice?.Clip == clip && now - _lastStopTime < MaxResumablePauseSeconds) from = previousVoice.Position;
         previousVoice?.FadeOut(0.03f);
 
-        var voice = new Mixer.Voice(clip, Group, Loop, ShouldDuckOthers) { Position = from };
+        var voice = new Mixer.PlayingSound(clip, Group, Loop, ShouldDuckOthers) { Position = from };
         Set(voice);
-        _voices[_nextVoiceIndex] = voice;
-        _nextVoiceIndex = (_nextVoiceIndex + 1) % _voices.Length;
+        _playingSounds[_nextSoundIndex] = voice;
+        _nextSoundIndex = (_nextSoundIndex + 1) % _playingSounds.Length;
         World.Current.Sound.Mixer.Start(voice);
     }
 
@@ -94,17 +94,17 @@ public sealed class SoundSource
     public void Stop()
     {
         _lastStopTime = Clock.RealTime;
-        foreach (var voice in _voices) voice?.FadeOut(0.3f);
+        foreach (var voice in _playingSounds) voice?.FadeOut(0.3f);
     }
 
     private void Update()
     {
         // Don't change voices that are fading out, because they belong to the previous sound.
-        foreach (var voice in _voices)
+        foreach (var voice in _playingSounds)
             if (voice is { HasEnded: false, IsStopping: false }) Set(voice);
     }
 
-    private void Set(Mixer.Voice voice) => voice.Volume = _isMuted ? 0 : _volume;
+    private void Set(Mixer.PlayingSound voice) => voice.Volume = _isMuted ? 0 : _volume;
 }
 
 /// <summary>Global sound settings.</summary>
@@ -125,7 +125,7 @@ public static class Sound
 
     /// <summary>Saves everything recorded since <see cref="StartRecording"/> as a WAV file.</summary>
     /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
-    public static double SaveRecording(string path)
+    public static double SaveRecordingAndGetCpuLoad(string path)
     {
         var soundOutput = World.Current.Sound;
         var load = soundOutput.SecondsSpentMixing * SoundClip.SampleRate * 2 / Math.Max(1, soundOutput.CapturedOutputSamples?.Count ?? 0);

@@ -14,7 +14,7 @@ public sealed class Animator : Component
     private readonly Dictionary<string, bool> _boolParameters = [];
     private readonly List<string> _pendingTriggers = [];
     private readonly List<TimedEvent> _timedEvents = [];
-    private Motion? _motion;
+    private Motion? _currentAnimation;
     private float _progress = 1;
     private bool _hasBegun;
 
@@ -32,7 +32,7 @@ public sealed class Animator : Component
     /// <summary>The progress of the current state, from 0 to 1. It goes on beyond 1 after the end.</summary>
     public float Time => _progress;
 
-    public bool Done => _progress >= 1 && _motion is not { IsLooping: true };
+    public bool Done => _progress >= 1 && _currentAnimation is not { IsLooping: true };
 
     public Animator Add(string state, Motion motion)
     {
@@ -59,8 +59,8 @@ public sealed class Animator : Component
         State = state;
         _progress = from;
         _hasBegun = from > 0;
-        _motion = FindMotion(state);
-        if (_motion == null)
+        _currentAnimation = FindMotion(state);
+        if (_currentAnimation == null)
         {
             Log.WarningOnce($"{Node.Path} has no animation \"{state}\".");
             _progress = Math.Max(1, from);
@@ -95,7 +95,7 @@ public sealed class Animator : Component
     {
         InterruptMotion();
         State = "";
-        _motion = null;
+        _currentAnimation = null;
         _progress = 1;
         Neutral();
     }
@@ -129,10 +129,10 @@ public sealed class Animator : Component
 
         var from = _hasBegun ? _progress : -1;
         _hasBegun = true;
-        var seconds = _motion?.Seconds ?? 0;
+        var seconds = _currentAnimation?.Seconds ?? 0;
         var hasEnded = _progress >= 1;
         var now = _progress + (seconds > 0 ? Clock.CappedDelta * Speed / seconds : 1);
-        if (!(hasEnded && _motion is not { IsLooping: true })) ApplyPose(now);
+        if (!(hasEnded && _currentAnimation is not { IsLooping: true })) ApplyPose(now);
         _progress = now;
         RaiseEvents(from, now);
     }
@@ -159,23 +159,23 @@ public sealed class Animator : Component
 
     private void ApplyPose(float time)
     {
-        if (_motion == null)
+        if (_currentAnimation == null)
         {
             Neutral();
             return;
         }
         var rect = Node.Rect;
         var previousLook = (rect.Opacity, rect.Shift, rect.Scale);
-        if (_lastAppliedMotion != _motion && previousLook != (1, Vector2.Zero, Vector2.One)) Neutral();
-        _lastAppliedMotion = _motion;
-        _motion.ApplyPose(Node, _motion.IsLooping ? time % 1 : Math.Clamp(time, 0, 1));
+        if (_lastAppliedAnimation != _currentAnimation && previousLook != (1, Vector2.Zero, Vector2.One)) Neutral();
+        _lastAppliedAnimation = _currentAnimation;
+        _currentAnimation.ApplyPose(Node, _currentAnimation.IsLooping ? time % 1 : Math.Clamp(time, 0, 1));
     }
 
-    private Motion? _lastAppliedMotion;
+    private Motion? _lastAppliedAnimation;
 
     private void Neutral()
     {
-        _lastAppliedMotion = null;
+        _lastAppliedAnimation = null;
         var rect = Node.Rect;
         rect.Opacity = 1;
         rect.Shift = default;
@@ -183,11 +183,11 @@ public sealed class Animator : Component
     }
 
     /// <summary>Shows the animation at a point between the last two logic frames (0 to 1), so that it looks smooth.</summary>
-    internal void InterpolateAnimation(float blend)
+    internal void InterpolateBetweenLogicFrames(float blend)
     {
-        if (_motion is not { Seconds: > 0 } || Speed == 0) return;
-        var step = Clock.CappedDelta * Speed / _motion.Seconds;
-        if (_progress - 2 * step >= 1 && !_motion.IsLooping) return;
+        if (_currentAnimation is not { Seconds: > 0 } || Speed == 0) return;
+        var step = Clock.CappedDelta * Speed / _currentAnimation.Seconds;
+        if (_progress - 2 * step >= 1 && !_currentAnimation.IsLooping) return;
         ApplyPose(Math.Max(0, _progress - step * (1 - blend)));
     }
 }

@@ -33,7 +33,7 @@ public sealed class Canvas : Component
     /// <summary>The size of the screen in canvas units.</summary>
     public Vector2 Size => new Vector2(World.Current.Width, World.Current.Height) / Scale;
 
-    internal bool IsRoot => Node.Parent == null || Node.Parent.GetAbove<Canvas>() == null;
+    internal bool IsRoot => Node.Parent == null || Node.Parent.FindInSelfOrAncestors<Canvas>() == null;
 
     protected internal override void OnActivate() => World.Current.Canvases.Add(this);
 
@@ -81,18 +81,18 @@ public sealed class ClippingArea : Component
     public float CornerRadius { get; set; }
 
     /// <summary>How far nodes stay visible beyond each edge of this node's rectangle, in canvas units.</summary>
-    public SKRect Margins { get; set; }
+    public SKRect OuterMargins { get; set; }
 
-    internal SKRect GetClipRect(Vector2 size) => new(-Margins.Left, -Margins.Top, size.X + Margins.Right, size.Y + Margins.Bottom);
+    internal SKRect GetClipRect(Vector2 size) => new(-OuterMargins.Left, -OuterMargins.Top, size.X + OuterMargins.Right, size.Y + OuterMargins.Bottom);
 }
 
 internal sealed class CanvasManager
 {
     private readonly List<Canvas> _canvases = [];
     private readonly List<ControlVisualState> _statesInTransition = [];
-    private long _layoutChangeCountWhenLaidOut = -1;
+    private long _lastHandledLayoutChangeNumber = -1;
 
-    public readonly SubscribableEvent<int> RewardIconsArrived = new();
+    public readonly SubscribableEvent<int> RewardIconOfTypeReachedTarget = new();
 
     public readonly List<OpaqueGraphic> OpaqueGraphics = [];
 
@@ -140,12 +140,12 @@ internal sealed class CanvasManager
 
     public void Remove(Canvas canvas) => _canvases.Remove(canvas);
 
-    public void StartControlTransition(ControlVisualState state)
+    public void StartVisualStateTransition(ControlVisualState state)
     {
         if (!_statesInTransition.Contains(state)) _statesInTransition.Add(state);
     }
 
-    public void AdvanceControlTransitions(float seconds)
+    public void AdvanceVisualStateTransitions(float seconds)
     {
         for (var i = _statesInTransition.Count - 1; i >= 0; i--)
         {
@@ -156,13 +156,13 @@ internal sealed class CanvasManager
     public void Layout()
     {
         // Repeat the layout until nothing changes, because placing children can change the layout of nodes below them.
-        for (var iteration = 0; iteration < 4 && _layoutChangeCountWhenLaidOut != LayoutChangeCount; iteration++)
+        for (var iteration = 0; iteration < 4 && _lastHandledLayoutChangeNumber != LayoutChangeCount; iteration++)
         {
-            _layoutChangeCountWhenLaidOut = LayoutChangeCount;
+            _lastHandledLayoutChangeNumber = LayoutChangeCount;
             foreach (var canvas in SortedCanvases)
                 if (canvas.IsRoot) Layout(canvas.Node, canvas.Size);
         }
-        _layoutChangeCountWhenLaidOut = LayoutChangeCount;
+        _lastHandledLayoutChangeNumber = LayoutChangeCount;
     }
 
     public void LayoutNow(Node node)

@@ -13,13 +13,13 @@ public sealed class CanvasParticles : Graphic
     private struct Particle
     {
         public float DelaySeconds, Seconds;
-        public Vector2 CurveOffset;
+        public Vector2 OffsetFromStraightPath;
         public float IconSize;
     }
 
     private Particle[] _particles = [];
     private float _flightSeconds;
-    private bool _hasReportedArrival = true;
+    private bool _isTargetReached = true;
 
     public CanvasParticles() => CatchesTouches = false;
 
@@ -32,24 +32,24 @@ public sealed class CanvasParticles : Graphic
     public int Count { get; set; } = 14;
     public float IconSize { get; set; } = 28;
     public float Seconds { get; set; } = 0.8f;
-    public bool ShouldReportArrival { get; set; } = true;
+    public bool ShouldRaiseTargetReachedEvent { get; set; } = true;
 
     /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that shows this icon.</summary>
-    public static SubscribableEvent<int> RewardIconsArrived => World.Current.Canvases.RewardIconsArrived;
+    public static SubscribableEvent<int> RewardIconOfTypeReachedTarget => World.Current.Canvases.RewardIconOfTypeReachedTarget;
 
     /// <summary>Lets the icons fly. Their number is always <see cref="Count"/>, however large the reward is.</summary>
     protected internal override void OnActivate()
     {
         var random = World.Current.Random;
         _flightSeconds = 0;
-        _hasReportedArrival = false;
+        _isTargetReached = false;
         _particles = new Particle[Math.Max(1, Count)];
         for (var i = 0; i < _particles.Length; i++)
             _particles[i] = new()
             {
                 DelaySeconds = i * 0.035f,
                 Seconds = Seconds * (0.85f + 0.3f * random.NextSingle()),
-                CurveOffset = new(random.NextSingle() * 240 - 120, random.NextSingle() * 160 - 110),
+                OffsetFromStraightPath = new(random.NextSingle() * 240 - 120, random.NextSingle() * 160 - 110),
                 IconSize = IconSize * (0.8f + 0.4f * random.NextSingle()),
             };
     }
@@ -69,9 +69,9 @@ public sealed class CanvasParticles : Graphic
 
     private void Report()
     {
-        if (_hasReportedArrival) return;
-        _hasReportedArrival = true;
-        if (ShouldReportArrival) RewardIconsArrived.Raise(Tag);
+        if (_isTargetReached) return;
+        _isTargetReached = true;
+        if (ShouldRaiseTargetReachedEvent) RewardIconOfTypeReachedTarget.Raise(Tag);
     }
 
     /// <summary>How far the icons may fly beyond the node's rectangle, in canvas units: across the whole screen.</summary>
@@ -90,7 +90,7 @@ public sealed class CanvasParticles : Graphic
 
             // The icons first fly out in all directions, then towards the target.
             var progress = Ease.InQuad(t);
-            var position = Vector2.Lerp(from, to, progress) + particle.CurveOffset * MathF.Sin(t * MathF.PI) * (1 - progress);
+            var position = Vector2.Lerp(from, to, progress) + particle.OffsetFromStraightPath * MathF.Sin(t * MathF.PI) * (1 - progress);
             var size = particle.IconSize * Math.Min(1, t * 6) * (1 - 0.3f * progress);
             Sprite.Draw(canvas, SKRect.Create(position.X - size / 2, position.Y - size / 2, size, size), Color);
         }

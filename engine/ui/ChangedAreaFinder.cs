@@ -26,14 +26,14 @@ internal sealed class ChangedAreaFinder
     private World _world = null!;
     private SKRect _screenArea;
     private static long _lastPassNumber = 1;
-    private long _previousPassNumber, _currentPassNumber, _visibleChangeCountWhenDrawn = -1;
+    private long _previousPassNumber, _currentPassNumber, _lastDrawnChangeNumber = -1;
     private int _drawOrderOfLastUnchangedGraphic;
     private bool _hasMovingNodes;
 
     /// <summary>Makes the next frame redraw everything.</summary>
-    public void Reset() => _visibleChangeCountWhenDrawn = -1;
+    public void Reset() => _lastDrawnChangeNumber = -1;
 
-    public bool HasDrawnFrame => _visibleChangeCountWhenDrawn >= 0;
+    public bool HasDrawnFrame => _lastDrawnChangeNumber >= 0;
 
     /// <summary>The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.</summary>
     public List<SKRect> FindChangedAreas(World world)
@@ -41,8 +41,8 @@ internal sealed class ChangedAreaFinder
         _changedAreas.Clear();
         var canvases = world.Canvases;
         var shouldRedrawAll = !HasDrawnFrame;
-        if (!shouldRedrawAll && canvases.VisibleChangeCount == _visibleChangeCountWhenDrawn && !_hasMovingNodes) return _changedAreas;
-        _visibleChangeCountWhenDrawn = canvases.VisibleChangeCount;
+        if (!shouldRedrawAll && canvases.VisibleChangeCount == _lastDrawnChangeNumber && !_hasMovingNodes) return _changedAreas;
+        _lastDrawnChangeNumber = canvases.VisibleChangeCount;
         _world = world;
         _screenArea = new(0, 0, world.Width, world.Height);
         _hasMovingNodes = false;

@@ -9,7 +9,7 @@ public sealed class ControlVisualState
     private const float TransitionSeconds = 4 / 30f;
 
     private float _hoverAmount, _pressAmount, _toggleOnAmount, _focusAmount, _disabledAmount;
-    private long _activationFrameNumber = -1;
+    private long _frameWithoutTransitions = -1;
 
     private readonly Control _control;
 
@@ -39,7 +39,7 @@ public sealed class ControlVisualState
     /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
     internal void SkipTransitionsThisFrame()
     {
-        _activationFrameNumber = Clock.FrameNumber;
+        _frameWithoutTransitions = Clock.FrameNumber;
         FinishTransitions();
     }
 
@@ -59,8 +59,8 @@ public sealed class ControlVisualState
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
         if (previousStates == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
-        if (Clock.FrameNumber == _activationFrameNumber) FinishTransitions();
-        else World.Current.Canvases.StartControlTransition(this);
+        if (Clock.FrameNumber == _frameWithoutTransitions) FinishTransitions();
+        else World.Current.Canvases.StartVisualStateTransition(this);
     }
 
     internal bool Advance(float seconds)

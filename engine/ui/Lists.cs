@@ -9,7 +9,7 @@ public sealed class ComponentFactory<T>(Func<Node, T> build) where T : Component
     public T Create(Node parent, bool active = true)
     {
         // Build the copy below an inactive node, so that its fields are set before its callbacks run.
-        var inactiveParent = World.Current.StagingNode;
+        var inactiveParent = World.Current.InactiveParentForNewNodes;
         var copy = build(inactiveParent);
         copy.Node.SetActive(false);
         copy.Node.MoveTo(parent);
@@ -32,7 +32,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     private readonly Stack<TRow> _unusedRows = new();
     private readonly List<int> _indexesOutOfView = [];
     private int _firstIndexInView = -1, _lastIndexInView = -2;
-    private float _lastFilledWidth;
+    private float _listWidthAtLastFill;
 
     public RecyclingList(ScrollView view, ComponentFactory<TRow> template, float rowHeight, Action<TRow, TItem, int> show,
         float spacing = 8, int columnCount = 1)
@@ -118,10 +118,10 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         var width = _scrollView.Node.Rect.Width;
         var first = Math.Max(0, (int)(top / step)) * ColumnCount;
         var last = Math.Min(_items.Count - 1, ((int)MathF.Ceiling((top + height) / step) + 1) * ColumnCount - 1);
-        if (first == _firstIndexInView && last == _lastIndexInView && width == _lastFilledWidth) return;
+        if (first == _firstIndexInView && last == _lastIndexInView && width == _listWidthAtLastFill) return;
         _firstIndexInView = first;
         _lastIndexInView = last;
-        _lastFilledWidth = width;
+        _listWidthAtLastFill = width;
 
         _indexesOutOfView.Clear();
         foreach (var index in _rows.Keys)

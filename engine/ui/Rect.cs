@@ -51,15 +51,15 @@ public sealed class Rect
     /// Moves the drawn node without changing the layout; y points up. Meant for animations,
     /// like <see cref="Scale"/>, <see cref="Rotation"/> and <see cref="Opacity"/>.
     /// </summary>
-    public Vector2 Shift { get => _shift; set => SetAppearance(ref _shift, value); }
+    public Vector2 Shift { get => _shift; set => SetAndRedraw(ref _shift, value); }
 
-    public Vector2 Scale { get => _scale; set => SetAppearance(ref _scale, value); }
+    public Vector2 Scale { get => _scale; set => SetAndRedraw(ref _scale, value); }
 
     /// <summary>The rotation round the pivot, in degrees anticlockwise.</summary>
-    public float Rotation { get => _rotation; set => SetAppearance(ref _rotation, value); }
+    public float Rotation { get => _rotation; set => SetAndRedraw(ref _rotation, value); }
 
     /// <summary>The opacity of this node and all below it, from 0 to 1. It is multiplied by that of their canvas groups.</summary>
-    public float Opacity { get => _opacity; set => SetAppearance(ref _opacity, value); }
+    public float Opacity { get => _opacity; set => SetAndRedraw(ref _opacity, value); }
 
     /// <summary>Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.</summary>
     public bool IsInterpolatedBetweenFrames { get; set; }
@@ -289,7 +289,7 @@ public sealed class Rect
         MarkLayoutChanged();
     }
 
-    private void SetAppearance<T>(ref T field, T value) where T : IEquatable<T>
+    private void SetAndRedraw<T>(ref T field, T value) where T : IEquatable<T>
     {
         if (field.Equals(value)) return;
         field = value;
@@ -312,15 +312,15 @@ public sealed class Rect
     }
 
     private SKPoint _topLeftInCurrentFrame, _topLeftInPreviousFrame;
-    private long _frameNumberOfPositionSmoothing = -2;
+    private long _frameNumberOfCurrentTopLeft = -2;
 
     /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
     internal SKPoint GetInterpolatedTopLeft(SKPoint corner, FrameClock clock)
     {
-        if (_frameNumberOfPositionSmoothing != clock.FrameNumber)
+        if (_frameNumberOfCurrentTopLeft != clock.FrameNumber)
         {
-            _topLeftInPreviousFrame = _frameNumberOfPositionSmoothing == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
-            _frameNumberOfPositionSmoothing = clock.FrameNumber;
+            _topLeftInPreviousFrame = _frameNumberOfCurrentTopLeft == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
+            _frameNumberOfCurrentTopLeft = clock.FrameNumber;
         }
         _topLeftInCurrentFrame = corner;
         return new(_topLeftInPreviousFrame.X + (corner.X - _topLeftInPreviousFrame.X) * clock.InterpolationFactor, _topLeftInPreviousFrame.Y + (corner.Y - _topLeftInPreviousFrame.Y) * clock.InterpolationFactor);

@@ -170,7 +170,7 @@ public sealed class ScrollView : PointerTarget
 
     protected internal override void OnDrag(PointerEvent pointer)
     {
-        var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
+        var scale = Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1;
         var by = new Vector2(-pointer.Delta.X, pointer.Delta.Y) / scale;
         var range = Range;
         var from = Offset;

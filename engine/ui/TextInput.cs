@@ -11,7 +11,7 @@ public sealed class TextInput : Control
     private Label? _typedTextLabel;
     private Image? _caretImage;
     private bool _isAllTextSelected;
-    private float _caretBlinkSeconds;
+    private float _secondsSinceBlinkRestart;
 
     public SubscribableEvent<string> Changed { get; } = new();
 
@@ -85,7 +85,7 @@ public sealed class TextInput : Control
 
     internal void OnFocusChanged(bool on)
     {
-        _caretBlinkSeconds = 0;
+        _secondsSinceBlinkRestart = 0;
         _isAllTextSelected = false;
         if (!on) _firstVisibleIndex = 0;
         Show();
@@ -126,7 +126,7 @@ public sealed class TextInput : Control
 
     internal override void Key(Key key)
     {
-        _caretBlinkSeconds = 0;
+        _secondsSinceBlinkRestart = 0;
         switch (key)
         {
             case Engine.Key.Left: _caretIndex = Math.Max(0, _caretIndex - 1); break;
@@ -192,8 +192,8 @@ public sealed class TextInput : Control
     {
         if (_caretImage == null || Input.FocusedControl != this) return;
         if (_lastFieldWidth != _typedTextLabel!.Node.Rect.Width) Show();
-        _caretBlinkSeconds += Clock.RealDelta;
-        _caretImage.Enabled = _caretBlinkSeconds % 1 < 0.6f;
+        _secondsSinceBlinkRestart += Clock.RealDelta;
+        _caretImage.Enabled = _secondsSinceBlinkRestart % 1 < 0.6f;
     }
 }
 

@@ -99,7 +99,7 @@ public sealed partial class GameWindow
     /// desktop's taskbar doesn't cover it. The library would keep it on top even after he has
     /// switched to another window. Not needed on Windows, where the taskbar hides by itself.
     /// </summary>
-    private static void KeepOnTop(bool hasFocus)
+    private static void SetAlwaysOnTop(bool hasFocus)
     {
         if (hasFocus && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);

@@ -26,7 +26,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private readonly ChangedAreaFinder _changedAreaFinder = new();
     private SKSurface? _windowSurface, _interfaceSurface;
     private GRBackendRenderTarget? _windowRenderTarget;
-    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinComputerSleepTime = TimeSpan.FromSeconds(.5);
+    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinDetectableComputerSleep = TimeSpan.FromSeconds(.5);
     private TimeSpan? _lastFrameTime, _totalComputerSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
     private float _frameSeconds = 1f / MaxFrameRate;
@@ -38,7 +38,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// <summary>How many milliseconds it took to draw the interface in the last frame.</summary>
     public double InterfaceDrawMilliseconds { get; private set; }
     public double SceneDrawMilliseconds { get; private set; }
-    public double LogicFrameMilliseconds { get; private set; }
+    public double MillisecondsSpentOnLogic { get; private set; }
 
     private GameWindow(World world)
     {
@@ -168,13 +168,13 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         {
             var start = Stopwatch.GetTimestamp();
             _world.RunFrame(step);
-            LogicFrameMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            MillisecondsSpentOnLogic = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
         _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetLogicFrameInterpolationFactor(_world.Clock.RealDelta);
-        _world.Canvases.AdvanceControlTransitions(elapsedSeconds);
+        _world.Canvases.AdvanceVisualStateTransitions(elapsedSeconds);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
-        if (isMinimised || _world.IsDisplayFrozen && HasSurfaceOfWindowSize || seconds == null && CanKeepLastFrame())
+        if (isMinimised || _world.IsDisplayFrozen && IsRenderTargetWindowSized || seconds == null && CanKeepLastFrame())
         {
             // There is nothing new to show, so the window keeps its last frame, and the processor can rest.
 #pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
@@ -192,7 +192,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.EndDrawing();
     }
 
-    private long _drawnChangeCount = -1, _lastVisibleChangeFrameNumber;
+    private long _changeCountAtLastDraw = -1, _lastVisibleChangeFrameNumber;
     private int _lastWindowSizeHash, _consecutiveUnchangedFrameCount;
 
     /// <summary>
@@ -202,9 +202,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private bool CanKeepLastFrame()
     {
         var (picture, frame, width) = (_world.Canvases.VisibleChangeCount, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
-        if (picture != _drawnChangeCount || width != _lastWindowSizeHash || _world.ActiveSceneComponents.Cameras.Count > 0)
+        if (picture != _changeCountAtLastDraw || width != _lastWindowSizeHash || _world.ActiveSceneComponents.Cameras.Count > 0)
         {
-            (_drawnChangeCount, _lastVisibleChangeFrameNumber, _lastWindowSizeHash, _consecutiveUnchangedFrameCount) = (picture, frame, width, 0);
+            (_changeCountAtLastDraw, _lastVisibleChangeFrameNumber, _lastWindowSizeHash, _consecutiveUnchangedFrameCount) = (picture, frame, width, 0);
             return false;
         }
         return frame > _lastVisibleChangeFrameNumber + 2 && ++_consecutiveUnchangedFrameCount > 3 && _consecutiveUnchangedFrameCount % 120 != 0;
@@ -228,11 +228,11 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         InterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
-    private bool HasSurfaceOfWindowSize => _windowRenderTarget?.Width == _world.Width && _windowRenderTarget.Height == _world.Height;
+    private bool IsRenderTargetWindowSized => _windowRenderTarget?.Width == _world.Width && _windowRenderTarget.Height == _world.Height;
 
     private SKSurface GetWindowSurface()
     {
-        if (HasSurfaceOfWindowSize) return _windowSurface!;
+        if (IsRenderTargetWindowSized) return _windowSurface!;
         _windowSurface?.Dispose();
         _windowRenderTarget?.Dispose();
         const uint rgba8Format = 0x8058;
@@ -248,7 +248,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var (isMinimised, hasFocus) = ((bool)Raylib.IsWindowMinimized(), (bool)Raylib.IsWindowFocused());
         _world.Pause(isMinimised);
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        if (IsFullScreen) KeepOnTop(hasFocus);
+        if (IsFullScreen) SetAlwaysOnTop(hasFocus);
         if (!IsFullScreen) _fullScreenArea = null;
         else if (!isMinimised && _windowUpdateCount % 20 == 0) UpdateFullScreenSize();
 
@@ -277,7 +277,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var now = MonotonicTime.Now;
         var totalSleepTime = now - Stopwatch.GetElapsedTime(0);
         if (_lastFrameTime is { } last && now - last > MinFrameGapToAssumeSleep) _world.ResumeAfterSleep(now - last);
-        if (_totalComputerSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinComputerSleepTime)
+        if (_totalComputerSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinDetectableComputerSleep)
         {
             // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
             _world.ComputerSleepCount++;

@@ -17,7 +17,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchServerBackend B
     public string? KeyFolder { get; init; }
 
     /// <summary>A key that was made in advance. The server takes it over and disposes of it.</summary>
-    public ServerKey? Key { get; init; }
+    public ServerKeyPair? Key { get; init; }
 
     /// <summary>Whether the server's time only advances in calls of <see cref="MatchServer.Step"/>, which then do all the work.</summary>
     public bool HasManualClock { get; init; }
@@ -48,9 +48,9 @@ public sealed class MatchServer : IDisposable
 
     private readonly MatchServerOptions _options;
     private readonly DatagramSocket _socket;
-    private readonly ServerKey _key;
+    private readonly ServerKeyPair _key;
     private readonly AutoResetEvent _workSignal = new(false);
-    private readonly BlockingCollection<Action> _workQueue = [], _loginQueue = [];
+    private readonly BlockingCollection<Action> _workQueue = [], _loginWorkQueue = [];
     private readonly ConcurrentQueue<Action> _pendingCallbacks = [];
     private readonly List<Thread> _threads = [];
     private readonly long _startTimestamp = Stopwatch.GetTimestamp();
@@ -68,13 +68,13 @@ public sealed class MatchServer : IDisposable
         _key = options.Key ?? new(options.KeyFolder, options.Clock.GetUtcNow());
         _matchesByThread = [.. Enumerable.Range(0, options.MatchThreadCount).Select(_ => new List<Match>())];
         MessageRouter = new(this, options, _socket, _key);
-        MessageRouter.SendStatusToBackend();
+        MessageRouter.SendServerStatusToBackend();
         if (options.HasManualClock) return;
 
         _socket.DatagramArrived += () => _workSignal.Set();
-        Start("MatchHub", RunHub);
+        Start("MatchHub", RunMessageLoop);
         for (var i = 0; i < WorkerThreadCount; i++) Start("MatchWork", () => Run(_workQueue));
-        for (var i = 0; i < 2 * options.MatchThreadCount; i++) Start("MatchLogin", () => Run(_loginQueue));
+        for (var i = 0; i < 2 * options.MatchThreadCount; i++) Start("MatchLogin", () => Run(_loginWorkQueue));
         foreach (var share in _matchesByThread) Start("Matches", () => RunMatches(share));
     }
 
@@ -108,7 +108,7 @@ public sealed class MatchServer : IDisposable
 
     // ---- Threads ----
 
-    private void RunHub()
+    private void RunMessageLoop()
     {
         while (!_isClosing)
         {
@@ -163,7 +163,7 @@ public sealed class MatchServer : IDisposable
     /// Like <c>RunInBackground</c>, but for logins. They have their own threads, so that a thousand
     /// players can log in within a second without waiting for races that are being set up.
     /// </summary>
-    internal void RunLoginInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_loginQueue, work, then);
+    internal void RunLoginInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_loginWorkQueue, work, then);
 
     private void RunInBackground<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
     {
@@ -250,7 +250,7 @@ public sealed class MatchServer : IDisposable
         _isClosing = true;
         _workSignal.Set();
         _workQueue.CompleteAdding();
-        _loginQueue.CompleteAdding();
+        _loginWorkQueue.CompleteAdding();
         foreach (var share in _matchesByThread)
             lock (share) Monitor.Pulse(share);
         foreach (var thread in _threads) thread.Join(5000);

@@ -73,12 +73,12 @@ public class AccountTests
     /// reports such a card until it has been removed, because the game may be closed before it has removed the card.
     /// </summary>
     [Fact]
-    public void A_strategy_card_that_is_locked_again_is_reported_until_it_is_removed_from_the_car()
+    public void The_server_tells_the_game_about_a_locked_strategy_card_until_it_is_removed_from_the_car()
     {
         using var career = new TestCareer();
         Assert.True(IsReported());
         Assert.False(IsReported());
-        var own = SetStrategy(account => account.Content.Cards.Strategies.First(card => !account.CareerProgress.IsUnlocked(account.Content, card)).ID);
+        var own = SetStrategy(account => account.Content.Cards.Strategies.First(card => !account.CareerProgress.IsItemUnlocked(account.Content, card)).ID);
         career.EditAccount(account => account.Player.Remove("$cardsVersion"));
         Assert.True(IsReported());
         Assert.True(IsReported());
@@ -87,7 +87,7 @@ public class AccountTests
         Assert.False(IsReported());
 
         bool IsReported() => career.Call(server => server.Validate_PlayerCards()).HasBeenUpdated;
-        string SetStrategy(Func<ServerCall, string> strategy)
+        string SetStrategy(Func<ServerFunctionCall, string> strategy)
         {
             var previousStrategy = "";
             career.EditAccount(account =>
@@ -206,7 +206,7 @@ public class AccountTests
             }
             Assert.True(IsHidden());
             // The members of a friends' room see a replacement for the hidden name.
-            Assert.Equal(TeamNames.GetReplacementName(career.Login.PlayerId), ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
+            Assert.Equal(FallbackTeamNameGenerator.GetReplacementName(career.Login.PlayerId), ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
         bool IsHidden() => career.SendRequest(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
@@ -224,18 +224,18 @@ public class AccountTests
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
             // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
-            Assert.Equal(i, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.NameReports]));
+            Assert.Equal(i, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
             career.EditAccount(account => NewAccount.StartInSeries(account, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
         Assert.Equal(1, career.QueryNumber("SELECT sum(value) FROM tallies"));
-        Assert.Equal(1, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.NameReports]));
+        Assert.Equal(1, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
         Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteToBanStrategyA)).Leaderboard.Single().StatValue);
-        foreach (var secretStatistic in new[] { PlayerStatistics.VoteToBanStrategyA, PlayerStatistics.NameReports })
+        foreach (var secretStatistic in new[] { PlayerStatistics.VoteToBanStrategyA, PlayerStatistics.ReportsAboutPlayerName })
         {
             Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secretStatistic)).Leaderboard);
             Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secretStatistic, PlayerId: other)).Leaderboard);
@@ -274,7 +274,7 @@ public class AccountTests
     }
 
     [Fact]
-    public void An_older_career_gets_missing_cosmetics_and_current_texts()
+    public void An_older_career_gets_missing_cosmetics_and_the_new_text_of_its_open_dilemma()
     {
         using var career = new TestCareer();
         career.EditAccount(account =>

@@ -17,8 +17,8 @@ public class BackendServiceTests
     {
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var other = new HttpBackend(service.Address, shouldWaitForReplies: true);
-        using var loggedOutBackend = new HttpBackend(service.Address, shouldWaitForReplies: true);
+        using var other = new RemoteBackend(service.Address, shouldWaitForReplies: true);
+        using var loggedOutBackend = new RemoteBackend(service.Address, shouldWaitForReplies: true);
 
         Assert.Equal(BackendErrorCode.NotLoggedIn,
             Assert.Throws<RequestFailedException>(() => SendAndWait(loggedOutBackend, new GetInventoryRequest())).Error.Code);
@@ -48,7 +48,7 @@ public class BackendServiceTests
     {
         using var career = new TestCareer();
         var service = new BackendService(career.Server, 0);
-        using var game = new HttpBackend(service.Address, shouldWaitForReplies: true);
+        using var game = new RemoteBackend(service.Address, shouldWaitForReplies: true);
         service.Dispose();
         game.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         Assert.False(game.IsReachable);
@@ -74,19 +74,19 @@ public class BackendServiceTests
         using var career = new TestCareer();
         var certificate = new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start);
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = certificate });
-        using var first = new ServiceClient(service.Address);
-        using var second = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
+        using var first = new BackendServiceClient(service.Address);
+        using var second = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
         var players = new[] { await first.Send(new LoginRequest("first-device"), null), await second.Send(new LoginRequest("second-device"), null) };
         Assert.Equal(2, players.Select(loginResult => loginResult.Reply!.PlayerId).Distinct().Count());
 
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
-        using var clientWithWrongFingerprint = new ServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
+        using var clientWithWrongFingerprint = new BackendServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
         Assert.Equal(BackendErrorCode.WrongServer, (await clientWithWrongFingerprint.Send(new LoginRequest("third-device"), null)).Error!.Code);
         Assert.Equal(fingerprint, new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start).KeyFingerprint);
     }
 
     [Fact]
-    public async Task A_renewed_certificate_is_used_at_once_and_invitations_stay_valid()
+    public async Task A_renewed_certificate_is_used_at_once_and_players_can_still_connect_to_the_service()
     {
         using var career = new TestCareer();
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
@@ -123,7 +123,7 @@ public class BackendServiceTests
 
         async Task<string?[]> GetCertificatesByInvitation() => await Task.WhenAll(invitations.Select(async invitation =>
         {
-            using var game = new ServiceClient(invitation);
+            using var game = new BackendServiceClient(invitation);
             var loginResult = await game.Send(new LoginRequest("test-device"), null);
             return loginResult.Reply == null ? null : await GetServedCertificate();
         }));
@@ -145,7 +145,7 @@ public class BackendServiceTests
         File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"), "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
         using (var server = new GameServer(new(Path.Combine(folder, "career")) { AssetBundlesFolder = folder }))
         using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
-        using (var game = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
+        using (var game = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
         {
             var (loginReply, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
             Assert.Equal("{\"cardimages_1\":2}", loginReply!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
@@ -163,7 +163,7 @@ public class BackendServiceTests
     {
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, new ServiceOptions { MaxCallsPerSecondPerAddress = 200, MaxCallsPerSecondPerPlayer = 50 });
-        using var game = new ServiceClient(service.Address);
+        using var game = new BackendServiceClient(service.Address);
         var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).LoginTicket!, (await game.Send(new LoginRequest("second-device"), null)).LoginTicket!);
 
         // Floods the service with calls from two sources at once: one makes up a new ticket for each call, the other is a player who has logged in.
@@ -187,7 +187,7 @@ public class BackendServiceTests
         Assert.SkipUnless(TestCareer.IsOnPostgres, "In a file all work waits for each other.");
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var game = new ServiceClient(service.Address);
+        using var game = new BackendServiceClient(service.Address);
         var (busyPlayer, other) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
         using var endTransactionSignal = new ManualResetEventSlim();
         var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
@@ -211,7 +211,7 @@ public class BackendServiceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public async Task A_call_on_a_slow_connection_arrives_if_the_game_closes_but_not_if_it_times_out(bool isGameClosing)
+    public async Task A_slow_call_still_arrives_after_the_game_closes_but_not_after_the_call_times_out(bool isGameClosing)
     {
         // The socket's buffer is so small that it only takes the beginning of the call. The rest
         // can only arrive later, when the game has already closed or stopped waiting.
@@ -292,7 +292,7 @@ public class BackendServiceTests
         {
             var ticketCopy = ticket;
             var server = i % 2 == 0 ? career.Server : second ?? career.Server;
-            var (reply, error) = server.HandleRequest(ServerRequestBuilder.Record(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ticketCopy);
+            var (reply, error) = server.HandleRequest(ServerRequestBuilder.FromCall(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ticketCopy);
             Assert.Null(error);
             if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref soldCount);
         });
@@ -323,7 +323,7 @@ public class BackendServiceTests
     [Fact]
     public async Task Attackers_do_not_disturb_honest_players()
     {
-        var report = await AttackTest.Run(TimeSpan.FromSeconds(4), 1);
+        var report = await ServiceAttackTest.Run(TimeSpan.FromSeconds(4), 1);
         Assert.Empty(report.Faults);
         Assert.InRange(report.Races, 1, int.MaxValue);
         Assert.Equal(0, report.RefusedCallCount);

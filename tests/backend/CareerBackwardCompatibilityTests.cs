@@ -12,15 +12,15 @@ public class CareerBackwardCompatibilityTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => account.CareerProgress.Championship = 1);
-        InsertPlayerData(career, RaceEntryFunctions.FeeKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
+        InsertPlayerData(career, RaceEntryFunctions.EntryFeeStorageKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
     }
 
     [Fact]
-    public void An_event_race_whose_result_was_stored_without_its_day_counts_as_todays_free_race()
+    public void A_stored_event_race_result_without_a_date_counts_for_today()
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, RaceSettlement.RaceOutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
+        InsertPlayerData(career, RaceResultProcessor.RaceOutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         InsertPlayerData(career, "$resultState", "1");
         career.EditAccount(account => Assert.True(WeeklyEventFunctions.HasRacedToday(account)));
         career.Call(server => server.PostRace_ProcessResults());

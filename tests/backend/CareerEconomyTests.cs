@@ -79,7 +79,7 @@ public class CareerEconomyTests
             {
                 var offerCount = 1;
                 while (OfferContract().driverContract.DriverCooldown!.Count == 0) offerCount++;
-                account.DriverCooldowns.Clear();
+                account.DriverNegotiationCooldowns.Clear();
                 return offerCount;
             }
 
@@ -127,14 +127,14 @@ public class CareerEconomyTests
     }
 
     /// <summary>An exhibition race of the first tier, which doesn't shorten the engineer's contract.</summary>
-    private static PostRaceProcessingResult Race(ServerCall account)
+    private static PostRaceProcessingResult Race(ServerFunctionCall account)
     {
         PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
-        return RaceSettlement.SettleLastRace(account);
+        return RaceResultProcessor.SettleLastRace(account);
     }
 
     [Fact]
-    public void Every_answer_to_a_question_has_its_stated_effect()
+    public void Every_answer_that_a_dilemma_offers_the_player_has_its_stated_effect()
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
@@ -245,7 +245,7 @@ public class CareerEconomyTests
     }
 
     [Fact]
-    public void Prices_and_rewards_of_every_series_match_the_content()
+    public void The_backend_charges_and_pays_what_the_content_files_define_for_each_series()
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
@@ -323,7 +323,7 @@ public class CareerEconomyTests
             headquarters.Applicants = [RaceEngineerFunctions.CreateApplicant(account, new())];
             Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new RaceEngineerFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
             account.Driver("DC18").State.Level = 1;
-            Assert.Equal(account.Content.BalancingValues.GetDriverLevelRow(DriverRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
+            Assert.Equal(account.Content.BalancingValues.GetLevelCostsForOverallRating(DriverRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
                 GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
             foreach (var car in account.Content.Vehicles.vehicleData.Where(car => !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
@@ -405,9 +405,9 @@ public class CareerEconomyTests
                         account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
                         PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
                             PostRaceFunctions.CreateOutcome(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
-                        var result = RaceSettlement.SettleLastRace(account).RewardsResult;
+                        var result = RaceResultProcessor.SettleLastRace(account).RewardsResult;
 
-                        var prizes = account.Content.GetPerRacePayment(championship.PerRacePaymentID)!;
+                        var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
                         if (account.CareerProgress.Series > series.ID) Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
                         Assert.Equal((prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),

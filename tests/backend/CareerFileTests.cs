@@ -161,7 +161,7 @@ public class CareerFileTests
             Assert.Null(backend.Server.StorageProblemNotice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The entry fee for the race that never started is refunded.
-            TestCareer.SendRequest(backend, ServerRequestBuilder.Record(server => server.Championship_RefundRaceFees()).ToRequest());
+            TestCareer.SendRequest(backend, ServerRequestBuilder.FromCall(server => server.Championship_RefundRaceFees()).ToRequest());
             Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);
@@ -285,20 +285,20 @@ public class CareerFileTests
         File.WriteAllText(key, "secret");
         string? ticket = null;
         LoginReply login;
-        using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
+        using (var server = new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))))
         {
             login = (LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!;
             // This adds an internal table that only SQLite itself can create, so the backup has to leave it out.
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
-            ServiceBackup.Write(profile, backupFile);
-            Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime)).Message);
+            ServiceDataBackup.Write(profile, backupFile);
+            Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceDataBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime)).Message);
             server.RunAs(login.PlayerId, account => account.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);
-        ServiceBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime);
+        ServiceDataBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime);
         Assert.Equal("secret", File.ReadAllText(key));
         Assert.Equal(2, Directory.GetFiles(profile).Length);
-        using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
+        using (var server = new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))))
         {
             // Restoring a backup ends all sessions, because games that are still open show the careers as they were before.
             Assert.Equal(BackendErrorCode.NotLoggedIn, server.HandleRequest(new GetInventoryRequest(), ref ticket).Error?.Code);

@@ -6,7 +6,7 @@ namespace Tests;
 
 public class CareerRuleTests
 {
-    private static readonly CareerContent Content = new();
+    private static readonly GameContent Content = new();
 
     [Theory]
     [InlineData(1000, 15, 850)]
@@ -23,7 +23,7 @@ public class CareerRuleTests
     [InlineData(250, 300)]
     [InlineData(1000, 0)]
     [InlineData(5000, 0)]
-    public void Each_race_point_makes_a_car_cheaper_until_it_is_free(int points, int price) =>
+    public void Points_won_in_races_lower_the_price_of_a_car_until_it_is_free(int points, int price) =>
         Assert.Equal(price, VehiclePricing.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
 
     [Theory]
@@ -33,7 +33,7 @@ public class CareerRuleTests
     [InlineData(2, 2, 1, 0, false)]
     [InlineData(0, 9, 0, 1, true)]    // cards of series 0 and class 9 are open from the start
     public void A_card_is_unlocked_when_its_class_is_completed(int unlockSeries, int unlockClass, int series, int highestClass, bool open) =>
-        Assert.Equal(open, Unlocks.IsUnlocked(unlockSeries, unlockClass, series, highestClass));
+        Assert.Equal(open, Unlocks.IsItemUnlocked(unlockSeries, unlockClass, series, highestClass));
 
     [Theory]
     [InlineData(new int[0], new[] { "DS20" })]
@@ -83,8 +83,8 @@ public class CareerRuleTests
     public void Drivers_value_the_same_contract_offer_differently(string driver, int maxDriverRatingToSign)
     {
         var offerRating = DriverRules.RateOffer(driver, 1, 2, 1, 2);
-        Assert.True(offerRating >= Content.BalancingValues.GetContractRow(maxDriverRatingToSign)!.DealPoint);
-        Assert.True(offerRating < Content.BalancingValues.GetContractRow(maxDriverRatingToSign + 1)!.DealPoint);
+        Assert.True(offerRating >= Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign)!.DealPoint);
+        Assert.True(offerRating < Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign + 1)!.DealPoint);
     }
 
     /// <summary>
@@ -100,7 +100,7 @@ public class CareerRuleTests
         {
             Assert.True(patienceLeft > 1, $"{driver.ID} leaves.");
             for (var step = 0; step < 2; step++)
-                switch (DriverRules.GetMostWantedImprovement(driver.ID, pay, staff, length))
+                switch (DriverRules.GetMostWantedOfferImprovement(driver.ID, pay, staff, length))
                 {
                     case ContractPriority.Pay: pay++; break;
                     case ContractPriority.Staff: staff++; break;
@@ -117,7 +117,7 @@ public class CareerRuleTests
     };
 
     [Fact]
-    public void A_new_team_has_the_expected_performance()
+    public void A_cars_ratings_are_calculated_from_its_engine_and_parts_and_driver()
     {
         var team = new RaceTeam(Content, Car("DC18"), Car("DC40"));
         Assert.Equal((196, 69, 50), (team.GetPerformance(0), team.GetReliability(0), team.GetFuelEfficiency(0)));

@@ -22,26 +22,26 @@ public sealed partial class ContentChecker(string root)
     /// <summary>One line for each reference to something that doesn't exist, with its file, line and target.</summary>
     public IEnumerable<string> FindAllDanglingReferences()
     {
-        var traits = ReadNames($"{Title}StatsTraits [].ID", "bundles/simbalancedata/RaceTraitsRedisData [].ID");
-        var strategies = ReadNames($"{Cards}BalanceData Strategies[].ID");
-        var drivers = ReadNames($"{Cards}BalanceData Drivers[].ID");
-        var engines = ReadNames($"{Cards}BalanceData Engines[].ID");
-        var liveries = ReadNames("bundles/vehicledata/VehicleAndLiveryData liveryData[].ID");
-        var vehicles = ReadNames("bundles/vehicledata/VehicleAndLiveryData vehicleData[].id");
-        var circuitLayouts = ReadNames("bundles/circuitdata/CircuitData Circuits[].CircuitEnum+Layout");
-        var championships = ReadNames($"{Cards}SeriesAndChampionshipData Championships[].ID");
-        var paymentIds = ReadNames($"{Cards}SeriesAndChampionshipData PerRacePayments[].Id");
-        var points = ReadNames($"{Cards}SeriesAndChampionshipData PointsDistribution[].DistributionType");
-        var rulesetIds = ReadNames($"{Cards}TitleBalanceData Rulesets[].id");
-        var logos = ReadNames("bundles/cardimages/PlayerLogos *[].ID");
-        var logoBackgrounds = ReadNames("bundles/cardimages/PlayerLogoBackgrounds *[].ID");
-        var banners = ReadNames("bundles/cardimages/PlayerBanners *[].ID");
-        var mottos = ReadNames("bundles/cardimages/PlayerMottos *[].ID");
-        HashSet<string> eventRewards = [.. CombineWithKind(EventRewardType.Motto, mottos), .. CombineWithKind(EventRewardType.Banner, banners), .. CombineWithKind(EventRewardType.Logo, logos),
-            .. CombineWithKind(EventRewardType.LogoBackground, logoBackgrounds), .. CombineWithKind(EventRewardType.Livery, liveries)];
-        var nodes = ReadNames($"{Title}CustomEngineBonuses [].ID");
-        var cosmeticOfferIds = ReadNames($"{Title}CosmeticCosts [].id");
-        var projects = ReadNames($"{Cards}ProjectData Projects[].id").Append("-1").ToHashSet();
+        var traits = ReadDistinctJsonValues($"{Title}StatsTraits [].ID", "bundles/simbalancedata/RaceTraitsRedisData [].ID");
+        var strategies = ReadDistinctJsonValues($"{Cards}BalanceData Strategies[].ID");
+        var drivers = ReadDistinctJsonValues($"{Cards}BalanceData Drivers[].ID");
+        var engines = ReadDistinctJsonValues($"{Cards}BalanceData Engines[].ID");
+        var liveries = ReadDistinctJsonValues("bundles/vehicledata/VehicleAndLiveryData liveryData[].ID");
+        var vehicles = ReadDistinctJsonValues("bundles/vehicledata/VehicleAndLiveryData vehicleData[].id");
+        var circuitLayouts = ReadDistinctJsonValues("bundles/circuitdata/CircuitData Circuits[].CircuitEnum+Layout");
+        var championships = ReadDistinctJsonValues($"{Cards}SeriesAndChampionshipData Championships[].ID");
+        var paymentIds = ReadDistinctJsonValues($"{Cards}SeriesAndChampionshipData PerRacePayments[].Id");
+        var points = ReadDistinctJsonValues($"{Cards}SeriesAndChampionshipData PointsDistribution[].DistributionType");
+        var rulesetIds = ReadDistinctJsonValues($"{Cards}TitleBalanceData Rulesets[].id");
+        var logos = ReadDistinctJsonValues("bundles/cardimages/PlayerLogos *[].ID");
+        var logoBackgrounds = ReadDistinctJsonValues("bundles/cardimages/PlayerLogoBackgrounds *[].ID");
+        var banners = ReadDistinctJsonValues("bundles/cardimages/PlayerBanners *[].ID");
+        var mottos = ReadDistinctJsonValues("bundles/cardimages/PlayerMottos *[].ID");
+        HashSet<string> eventRewards = [.. PrefixIdsWithRewardType(EventRewardType.Motto, mottos), .. PrefixIdsWithRewardType(EventRewardType.Banner, banners), .. PrefixIdsWithRewardType(EventRewardType.Logo, logos),
+            .. PrefixIdsWithRewardType(EventRewardType.LogoBackground, logoBackgrounds), .. PrefixIdsWithRewardType(EventRewardType.Livery, liveries)];
+        var nodes = ReadDistinctJsonValues($"{Title}CustomEngineBonuses [].ID");
+        var cosmeticOfferIds = ReadDistinctJsonValues($"{Title}CosmeticCosts [].id");
+        var projects = ReadDistinctJsonValues($"{Cards}ProjectData Projects[].id").Append("-1").ToHashSet();
         var icons = File.ReadLines(Path.Combine(root, "ui", "icons.txt")).Select(line => line.Split(' ')[0]).ToHashSet();
 
         return
@@ -73,9 +73,9 @@ public sealed partial class ContentChecker(string root)
                 $"{Cards}SeriesAndChampionshipData Series[].ExPointsDist", $"{Title}TournamentRoster [].pointsDistribution"),
             .. FindDanglingReferences("set of rules", rulesetIds, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
                 $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{EventDataFilePrefix}EventsChampionshipData[].ruleset"),
-            .. FindDanglingReferences("car type", ReadNames("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
+            .. FindDanglingReferences("car type", ReadDistinctJsonValues("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
                 $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{EventDataFilePrefix}EventsChampionshipData[].carType", $"{EventDataFilePrefix}EventsTeamsData[].carType"),
-            .. FindDanglingReferences("event team", ReadNames($"{EventDataFilePrefix}EventsTeamsData[].teamID"), $"{EventDataFilePrefix}EventsChampionshipData[].teamIds[]"),
+            .. FindDanglingReferences("event team", ReadDistinctJsonValues($"{EventDataFilePrefix}EventsTeamsData[].teamID"), $"{EventDataFilePrefix}EventsChampionshipData[].teamIds[]"),
             .. FindDanglingReferences("table of event prizes", GetEventRewardTables(), $"{EventDataFilePrefix}EventsChampionshipData[].rewardStructure+rewardID"),
             .. FindDanglingReferences("event prize", eventRewards, $"{EventDataFilePrefix}LeaderboardRewards[].brackets[].rewards[].type+value"),
             .. FindDanglingReferences("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFilePrefix}LadderRewards[].levels[].rewardType+value"),
@@ -94,16 +94,16 @@ public sealed partial class ContentChecker(string root)
         ];
     }
 
-    private static IEnumerable<string> CombineWithKind<T>(T kind, IEnumerable<string> ids) where T : struct, Enum => ids.Select(id => $"{kind:D}+{id}");
+    private static IEnumerable<string> PrefixIdsWithRewardType<T>(T kind, IEnumerable<string> ids) where T : struct, Enum => ids.Select(id => $"{kind:D}+{id}");
 
     private static bool IsMoneyOrTokens(string prize) => Enum.Parse<EventRewardType>(prize[..prize.IndexOf('+')]) is EventRewardType.Cash or EventRewardType.PaddockTokens;
 
     /// <summary>The reward tables of events, each as its kind and ID.</summary>
     private HashSet<string> GetEventRewardTables() =>
     [
-        .. CombineWithKind(EventRewardStructureType.Ladder, ReadNames($"{EventDataFilePrefix}LadderRewards[].id")),
-        .. CombineWithKind(EventRewardStructureType.Leaderboard, ReadNames($"{EventDataFilePrefix}LeaderboardRewards[].id")),
-        .. CombineWithKind(EventRewardStructureType.Store, ReadNames($"{EventDataFilePrefix}StoreRewards[].id")),
+        .. PrefixIdsWithRewardType(EventRewardStructureType.Ladder, ReadDistinctJsonValues($"{EventDataFilePrefix}LadderRewards[].id")),
+        .. PrefixIdsWithRewardType(EventRewardStructureType.Leaderboard, ReadDistinctJsonValues($"{EventDataFilePrefix}LeaderboardRewards[].id")),
+        .. PrefixIdsWithRewardType(EventRewardStructureType.Store, ReadDistinctJsonValues($"{EventDataFilePrefix}StoreRewards[].id")),
     ];
 
     private const int LastReservedTextKeyNumber = 20_000_000;
@@ -147,7 +147,7 @@ public sealed partial class ContentChecker(string root)
         void Add(GlobalPlayerReward.RewardType type, HashSet<string> ids)
         {
             possibleRewardKeys.Remove($"{(int)type}+");
-            possibleRewardKeys.UnionWith(CombineWithKind(type, ids));
+            possibleRewardKeys.UnionWith(PrefixIdsWithRewardType(type, ids));
         }
     }
 
@@ -176,7 +176,7 @@ public sealed partial class ContentChecker(string root)
         places.SelectMany(ReadValuesAtJsonPath).Where(value => !existingNames.Contains(getName(value.Text)))
             .Select(value => $"content/{value.File}:{value.Line}: {targetKind} {value.Text} doesn't exist");
 
-    private HashSet<string> ReadNames(params string[] places) => [.. places.SelectMany(ReadValuesAtJsonPath).Select(value => value.Text)];
+    private HashSet<string> ReadDistinctJsonValues(params string[] places) => [.. places.SelectMany(ReadValuesAtJsonPath).Select(value => value.Text)];
 
     private IEnumerable<Value> ReadValuesAtJsonPath(string place)
     {

@@ -121,7 +121,7 @@ public class CustomEngineTests
                     (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
                     var (step, previousValues) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
                     engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
-                    Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.GetStepState(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
+                    Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
                     for (var press = 0; press < 2; press++) engineFunctions.CustomEngine_Rush();
                     engineFunctions.CustomEngine_TryFinishBuild();
                     Assert.Equal((previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0), previousValues.FE + (step.FE ?? 0), 8),

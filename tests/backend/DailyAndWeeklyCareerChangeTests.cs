@@ -130,7 +130,7 @@ public class DailyAndWeeklyCareerChangeTests
     }
 
     [Fact]
-    public void A_strategy_that_a_top_series_team_chooses_is_banned_the_week_after()
+    public void If_a_team_in_the_top_series_bans_a_strategy_the_ban_begins_the_next_week()
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
@@ -155,23 +155,23 @@ public class DailyAndWeeklyCareerChangeTests
     public void A_vote_counts_even_if_new_ballots_are_published_before_it_ends()
     {
         using var career = new TestCareer();
-        var ballots = career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.BallotsKey);
+        var ballots = career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.StrategyVoteOptionsKey);
         var (ban, ballot) = GetCurrentBan();
-        career.Publish(TitleData.BallotsKey, ballots[2..]);
+        career.Publish(TitleData.StrategyVoteOptionsKey, ballots[2..]);
         Assert.Equal((ban, ballot), GetCurrentBan());
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
         Assert.Contains(GetCurrentBan().Ban, ballot);
 
         (string Ban, string Ballot) GetCurrentBan()
         {
-            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.BallotsKey])).Data;
+            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.StrategyVoteOptionsKey])).Data;
             var week = VLTShared.Json.Read<GMAData>(data["GMAData"]).PublicBanEvents[0];
-            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.BallotsKey])[week.WeekIndex].StratIds));
+            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.StrategyVoteOptionsKey])[week.WeekIndex].StratIds));
         }
     }
 
     [Fact]
-    public void Every_ban_that_a_top_series_team_chooses_takes_effect_until_the_limit_is_reached()
+    public void Teams_in_the_top_series_can_ban_strategies_until_the_weekly_limit_is_reached()
     {
         using var career = new TestCareer();
         string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(GoverningBody.MaxStrategiesBannedByPlayers + 2).Select(card => card.ID)];
@@ -184,7 +184,7 @@ public class DailyAndWeeklyCareerChangeTests
             Assert.Contains(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
             Assert.Equal(team >= GoverningBody.MaxStrategiesBannedByPlayers, next.LimitHit);
 
-            var reply = TestCareer.SendRequest(backend, ServerRequestBuilder.Record(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
+            var reply = TestCareer.SendRequest(backend, ServerRequestBuilder.FromCall(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
             Assert.Equal(next.LimitHit, reply.GetRefusalReason() != null);
         }
         career.Clock.ShiftTime(TimeSpan.FromDays(7));

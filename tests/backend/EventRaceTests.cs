@@ -13,7 +13,7 @@ public class EventRaceTests
     public void A_different_event_is_held_each_week_from_Tuesday_to_Sunday_until_the_first_one_is_repeated()
     {
         using var career = new TestCareer(series: 1);
-        var (heldEventIds, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
+        var (heldEventIds, events) = (new List<int>(), career.Server.Content.WeeklyEvents.EventsData.Length);
         for (int first = DateCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
             career.Clock.Hold(DateCalculator.GetWeekStart(week).AddHours(8));
@@ -31,7 +31,7 @@ public class EventRaceTests
     }
 
     [Fact]
-    public void A_race_counts_for_the_event_in_which_it_began_and_its_stars_never_expire()
+    public void An_event_race_counts_for_the_event_in_which_it_began_and_event_currency_never_expires()
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
@@ -86,7 +86,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        career.EditAccount(account => (account.Player.Get<PlayerEventData>(WeeklyEventFunctions.PlayerEventDataKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) = (account.Day, 20));
+        career.EditAccount(account => (account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) = (account.Day, 20));
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
@@ -106,7 +106,7 @@ public class EventRaceTests
                 account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 8;
                 SeasonPassFunctions.GetCurrentProgress(account);    // pays the rewards that are left from the last season pass, before the tokens are counted
             });
-            var steps = career.Server.Content.Events.LadderRewards.First(rewardLadder => rewardLadder.id == 3).levels;
+            var steps = career.Server.Content.WeeklyEvents.LadderRewards.First(rewardLadder => rewardLadder.id == 3).levels;
             var (tokens, totalFees) = (career.Tokens, 0);
             List<CosmeticItem> wonCosmetics = [];
             for (var race = 0; race < 8; race++)
@@ -126,7 +126,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         Dictionary<string, string> ruleSetsByEvent = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
-        foreach (var eventData in career.Server.Content.Events.EventsChampionshipData)
+        foreach (var eventData in career.Server.Content.WeeklyEvents.EventsChampionshipData)
         {
             MoveClockToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
@@ -142,7 +142,7 @@ public class EventRaceTests
     public void No_driver_is_in_two_of_the_teams_that_an_event_lends_to_players()
     {
         using var career = new TestCareer();
-        var drivers = career.Server.Content.Events.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
+        var drivers = career.Server.Content.WeeklyEvents.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
         Assert.Equal((20, 20), (drivers.Length, drivers.Distinct().Count()));
     }
 
@@ -161,7 +161,7 @@ public class EventRaceTests
         {
             data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = DateCalculator.ToMilliseconds(first) },
         });
-        var content = career.Server.Content.Events;
+        var content = career.Server.Content.WeeklyEvents;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
             career.Clock.Hold(first.AddHours(-30));
@@ -172,7 +172,7 @@ public class EventRaceTests
 
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.EditAccount(account => WeeklyEventFunctions.UpdateTeamLentByEvent(account, new()));
+            else career.EditAccount(account => WeeklyEventFunctions.PrepareTeamForEvent(account, new()));
             var matchPlan = EnterRace(career);
             career.EditAccount(account => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
             Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
@@ -223,7 +223,7 @@ public class EventRaceTests
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // The player still gets the prize for his place in the replaced event, because each event has its own leaderboard.
-        var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
+        var best = career.Server.Content.WeeklyEvents.LeaderboardRewards[0].brackets;
         Assert.Equal(LeaderboardPrizeBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
 
@@ -248,7 +248,7 @@ public class EventRaceTests
             (experience, races) = Drivers(account);
         });
         var matchPlan = EnterRace(career);
-        var prizes = career.Server.Content.GetPerRacePayment("Exhibition0")!;
+        var prizes = career.Server.Content.FindRacePrizeTable("Exhibition0")!;
         Store(career, matchPlan, 1, 2);
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
@@ -262,7 +262,7 @@ public class EventRaceTests
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
         career.EditAccount(account => Assert.Equal((experience, races), Drivers(account)));
 
-        static (int, int) Drivers(ServerCall account) => (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP), account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
+        static (int, int) Drivers(ServerFunctionCall account) => (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP), account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]
@@ -290,7 +290,7 @@ public class EventRaceTests
             career.Server.RunAs(player, account =>
             {
                 account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, points, number);
-                account.Player.Set(WeeklyEventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
+                account.Player.Set(WeeklyEventFunctions.PlayerEventProgressKey, new LastPlayedEvent { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
         career.Call(server => server.Event_SelectTeam(new()));
         Store(career, EnterRace(career), 1, 2);

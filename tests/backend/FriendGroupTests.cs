@@ -6,7 +6,7 @@ namespace Tests;
 /// <summary>Permanent groups of players, to which members invite their friends.</summary>
 public class FriendGroupTests
 {
-    private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> action) => career.Server.RunAs(player, action);
+    private static T RunAs<T>(TestCareer career, string player, Func<ServerFunctionCall, T> action) => career.Server.RunAs(player, action);
 
     private static string CreatePlayer(TestCareer career, string device)
     {
@@ -42,10 +42,10 @@ public class FriendGroupTests
         RunAs(career, friend, LeaveGroup);
         Assert.Empty(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembership()));
 
-        bool Invite(ServerCall call, string player) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
-        bool AcceptInvitation(ServerCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
-        bool LeaveGroup(ServerCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
-        bool ChangeRole(ServerCall call, string who, string from, string to) =>
+        bool Invite(ServerFunctionCall call, string player) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool AcceptInvitation(ServerFunctionCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+        bool LeaveGroup(ServerFunctionCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
+        bool ChangeRole(ServerFunctionCall call, string who, string from, string to) =>
             RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 

@@ -56,8 +56,8 @@ public class NewsTests
         var tuesdayIndex = DateCalculator.DayIndex(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
         career.EditAccount(account =>
         {
-            var eventData = account.Content.Events.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
-            account.Player.Set(WeeklyEventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
+            var eventData = account.Content.WeeklyEvents.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
+            account.Player.Set(WeeklyEventFunctions.PlayerEventProgressKey, new LastPlayedEvent { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
             account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 78, tuesdayIndex);
         });
         foreach (var (day, isInNews) in new[] { (5, false), (6, true), (7, false) })

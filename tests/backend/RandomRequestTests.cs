@@ -26,7 +26,7 @@ public class RandomRequestTests
         var random = new Dice("wishes", series);
         string[] possibleTexts = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
             .. career.SendRequest(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
-        var functions = ServerFunctionTable.All.Values.Where(function => function.Name != ServerRequestBuilder.Record(server => server.ResetProgress()).FunctionName).ToArray();
+        var functions = ServerFunctionTable.All.Values.Where(function => function.Name != ServerRequestBuilder.FromCall(server => server.ResetProgress()).FunctionName).ToArray();
 
         var faults = new Dictionary<string, string>();
         for (var requestNumber = 0; requestNumber < 2000; requestNumber++)

@@ -166,10 +166,10 @@ public class StorageTests
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
         matchBackend.Store(matchPlan, new() { Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
-        career.EditAccount(account => Assert.NotNull(RaceSettlement.Waiting(account)));
+        career.EditAccount(account => Assert.NotNull(RaceResultProcessor.Waiting(account)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
-        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.Record(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
+        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
     }
 
     [Fact]
@@ -203,14 +203,14 @@ public class StorageTests
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder) { OperatorConfigFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder) { ConfigOverridesFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
             // Games calculate with the values that the operator has published, so the service must use the same ones.
-            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.ConfigFloatLists["WornPartMultiplier"]);
+            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.RemoteConfigFloatLists["WornPartMultiplier"]);
         }
         Directory.Delete(careerFolder, recursive: true);
     }
@@ -238,7 +238,7 @@ public class StorageTests
         var publishedFolder = Path.Combine(career.CareerFolder, "published");
         File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata")).FullName, $"{key}.json"), text);
         var log = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { OperatorConfigFolder = publishedFolder, Log = log.Add });
+        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { ConfigOverridesFolder = publishedFolder, Log = log.Add });
         Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
@@ -293,7 +293,7 @@ public class StorageTests
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
         })
         {
-            var request = ServerRequestBuilder.Record(call).ToRequest(call.Method.Name);
+            var request = ServerRequestBuilder.FromCall(call).ToRequest(call.Method.Name);
             Assert.Equal(career.SendRequest(request).FunctionResult, career.SendRequest(request).FunctionResult);
         }
         var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
@@ -317,7 +317,7 @@ public class StorageTests
         career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(ServerRequestBuilder.Record(function).ToRequest(id));
+        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(ServerRequestBuilder.FromCall(function).ToRequest(id));
     }
 
     [Fact]

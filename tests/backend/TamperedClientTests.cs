@@ -8,7 +8,7 @@ namespace Tests;
 public class TamperedClientTests
 {
     [Fact]
-    public void An_update_reward_is_paid_once_and_only_after_an_update()
+    public void The_reward_for_updating_the_game_is_paid_once_and_only_after_an_update()
     {
         using var career = new TestCareer();
         void Claim(string version) => career.Call(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = new() { userClientVersion = version } }));
@@ -224,7 +224,7 @@ public class TamperedClientTests
             server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }), server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
         })
         {
-            var lateCall = ServerRequestBuilder.Record(function);
+            var lateCall = ServerRequestBuilder.FromCall(function);
             lateCall.Request.race = last;
             Assert.NotEqual("true", career.SendRequest(lateCall.ToRequest()).FunctionResult);
         }
@@ -264,7 +264,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void A_banned_strategy_cannot_be_fitted_after_the_entry_fee_was_paid()
+    public void A_player_cannot_switch_to_a_banned_strategy_after_paying_the_entry_fee()
     {
         using var career = new TestCareer();
         var bannedStrategy = "";
@@ -277,7 +277,7 @@ public class TamperedClientTests
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
         // A player who has paid for a race can't choose a banned strategy any more. Races with friends allow
         // all strategies. The server also stores a fee for them, but it is 0 and doesn't count as paid.
-        career.EditAccount(account => account.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
+        career.EditAccount(account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
         career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
@@ -443,7 +443,7 @@ public class TamperedClientTests
         var dailyDeal = career.Call(server => server.Store_GetDailyDeals())[0];
         var price = career.SendRequest(new GetStoreItemsRequest(dailyDeal.StoreID)).Store.Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
         career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value, dailyDeal.StoreID));
-        career.EditAccount(account => account.GiveTemporaryTrait("DC18", 20));
+        career.EditAccount(account => account.GiveTemporaryTraitByNumber("DC18", 20));
         career.Clock.ShiftTime(TimeSpan.FromDays(-20));
         career.RestartServer();
         Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
@@ -482,7 +482,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void A_membership_is_still_valid_after_a_wrong_clock_was_corrected()
+    public void A_paid_membership_is_not_lost_when_the_server_clock_is_wrong_for_a_while()
     {
         using var career = new TestCareer();
         career.EditAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (260, 2));

@@ -62,7 +62,7 @@ public sealed class TestCareer : IDisposable
     /// Opens another server for the same careers. If the careers are kept in a file,
     /// close the previous server first, because only one server can open the file.
     /// </summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { ClientVersion = version, OperatorConfigFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { ClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -109,11 +109,11 @@ public sealed class TestCareer : IDisposable
     public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
 
     /// <summary>Calls a server function, and returns its result. Throws an exception if the call fails or is refused.</summary>
-    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallOrThrow(server => function(server)));
+    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResultJson(server => function(server)));
 
-    public void Call(Action<IServerFunctions> function) => CallOrThrow(function);
+    public void Call(Action<IServerFunctions> function) => CallAndGetResultJson(function);
 
-    private string CallOrThrow(Action<IServerFunctions> function)
+    private string CallAndGetResultJson(Action<IServerFunctions> function)
     {
         var reply = CallAndGetReply(function);
         Assert.Null(reply.Error);
@@ -127,7 +127,7 @@ public sealed class TestCareer : IDisposable
     /// </summary>
     public string CallAndGetRefusal(Action<IServerFunctions> function) => CallAndGetReply(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply CallAndGetReply(Action<IServerFunctions> function) => SendRequest(ServerRequestBuilder.Record(function).ToRequest());
+    public FunctionReply CallAndGetReply(Action<IServerFunctions> function) => SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
 
     /// <summary>Returns what the server has stored for the player under this key.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
@@ -140,7 +140,7 @@ public sealed class TestCareer : IDisposable
         DriverCardState.Read(SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
     /// <summary>Changes the player's account without a server function, to prepare a test.</summary>
-    public void EditAccount(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
+    public void EditAccount(Action<ServerFunctionCall> change) => Server.RunAs(Login.PlayerId, change);
 
     /// <summary>Runs a query on the storage, and returns the first number of its result.</summary>
     public long QueryNumber(string sql, params object[] values) =>

@@ -102,7 +102,7 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out _);
         string[] computerTeamNames = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. ServerLeaderboards.EventTeamNames];
-        career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
+        career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => PlayerChosenNameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
     }
 
     [Fact]
@@ -166,7 +166,7 @@ public class TournamentTests
     }
 
     [Fact]
-    public void The_leaderboard_adds_the_race_points_of_computer_teams()
+    public void Computer_teams_score_leaderboard_points_in_every_race()
     {
         using var career = CreateTournamentCareer(out _);
         for (var race = 0; race < 2; race++)

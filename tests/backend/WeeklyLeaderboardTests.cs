@@ -255,7 +255,7 @@ public class WeeklyLeaderboardTests
     private static EndSeasonCosmeticRewards Collect(TestCareer career) =>
         career.Call(server => server.Season_CollectRewards(new()));
 
-    private static void AddPrizeMoney(ServerCall account, int money)
+    private static void AddPrizeMoney(ServerFunctionCall account, int money)
     {
         account.Player.Statistics.Set("PrizeMoney", money);
         account.Player.Statistics.Set("PrizeMoneyBronze", money);

@@ -14,7 +14,7 @@ public class AnimatorTests : IDisposable
     [InlineData("Close")]
     [InlineData("No such animation")]
     [InlineData("Idle")]
-    public void Every_animation_raises_its_events_once_although_its_time_continues_after_the_end(string state)
+    public void An_animation_does_not_repeat_its_events_after_it_has_ended(string state)
     {
         _animator.At(state, 1, () => _raisedEventNames.Add("ended"));
         _animator.Play(state);
@@ -73,7 +73,7 @@ public class AnimatorTests : IDisposable
     public void Flying_icons_report_their_arrival_once_even_if_they_are_interrupted(int frameCount, bool hasArrived)
     {
         var arrivedIconTags = new List<int>();
-        CanvasParticles.RewardIconsArrived.Add(arrivedIconTags.Add);
+        CanvasParticles.RewardIconOfTypeReachedTarget.Add(arrivedIconTags.Add);
         var particles = new Node("Flight", null, active: false).Add<CanvasParticles>();
         particles.Tag = 3;
         particles.Node.SetActive(true);

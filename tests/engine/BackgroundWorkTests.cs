@@ -21,7 +21,7 @@ public class BackgroundWorkTests
     }
 
     [Fact]
-    public async Task Background_work_that_is_needed_first_runs_before_all_other_work()
+    public async Task Urgent_background_work_does_not_wait_for_other_background_work()
     {
         using var gate = new ManualResetEventSlim();
         var blockingTasks = Enumerable.Range(0, Environment.ProcessorCount).Select(_ => BackgroundWork.Start(() => gate.Wait(TimeSpan.FromMinutes(1)))).ToArray();

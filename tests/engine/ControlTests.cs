@@ -166,7 +166,7 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
-    public void The_pointer_counts_as_over_the_interface_until_its_button_is_released()
+    public void A_drag_that_begins_on_the_interface_belongs_to_it_until_the_button_is_released()
     {
         AddControl<Image>(CreateScreen(), 0, 0, 100, 100);
         _world.MovePointer(50, 50);

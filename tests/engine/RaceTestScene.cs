@@ -185,7 +185,7 @@ internal static class RaceTestScene
                 foreach (var (distance, lineOffset) in new[] { (t, -.56f), (t, .56f), (t + 4, .56f), (t + 4, -.56f) })
                     lineMesh.Point(Line(distance, side + lineOffset) + new Vector3(0, .01f, 0), new(lineOffset, 0), Vector3.UnitY);
                 for (var i = first; i < lineMesh.Count; i++)
-                    lineMesh.Vertices[i] = lineMesh.Vertices[i] with { Occlusion = .11f, SurfaceKindPlusGloss = 1000 };
+                    lineMesh.Vertices[i] = lineMesh.Vertices[i] with { AmbientLightFraction = .11f, PackedSurfaceAndGloss = 1000 };
                 lineMesh.AddQuad(first, first + 3, first + 2, first + 1);
             }
         }
@@ -252,7 +252,7 @@ internal static class RaceTestScene
         for (var i = 0; i < builder.Count; i++)
         {
             var vertex = builder.Vertices[i];
-            builder.Vertices[i] = vertex with { Occlusion = Math.Clamp((vertex.Position.Y - 1) / 7, .25f, 1) };
+            builder.Vertices[i] = vertex with { AmbientLightFraction = Math.Clamp((vertex.Position.Y - 1) / 7, .25f, 1) };
         }
         return builder.Build("tree");
     }
@@ -268,7 +268,7 @@ internal static class RaceTestScene
         builder.Color = new SKColor(0xFFFFF3C4);
         builder.Surface = SurfaceKind.Lamp;
         builder.AddBox(new(-7.9f, 10.1f, 0), new(.2f, .4f, 30));
-        builder.DarkenCorners(6);
+        builder.BakeAmbientOcclusion(6);
         var grandstand = new Node("Stand", root).Add<MeshRenderer>();
         grandstand.Mesh = builder.Build("stand");
         grandstand.Material = new Material("Surface");
@@ -322,7 +322,7 @@ internal static class RaceTestScene
             }
         builder.AddMirrorImage();
         builder.SmoothShading();
-        builder.DarkenCorners();
+        builder.BakeAmbientOcclusion();
         return builder.Build("car");
 
         static Vector2 CatmullRom(Vector2 a, Vector2 b, Vector2 c, Vector2 d, float t) =>

@@ -42,7 +42,7 @@ public class SceneTests
 
     /// <summary>This test needs a display, which can be a virtual one.</summary>
     [Fact]
-    public void A_race_is_rendered_with_light_shadows_and_sky()
+    public void A_race_scene_is_rendered_without_warnings_and_with_the_right_colours()
     {
         Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no display.");
         using var world = new World(new() { Width = 640, Height = 360 });
@@ -138,7 +138,7 @@ public class SceneTests
         var scaler = new ResolutionScaler();
         Assert.True(scaler.HasTimeForSmoothEdges);
         while (scaler.HasTimeForSmoothEdges) Pass(lateFrameDuration, lateFrameDuration);
-        Assert.Equal(1, scaler.ResolutionScaleForSmoothEdges);
+        Assert.Equal(1, scaler.ResolutionScaleWithAntialiasing);
         Pass(2, lateFrameDuration);
         Assert.Equal(.7f, scaler.Scale);
         Pass(30, frameInterval);

@@ -27,7 +27,7 @@ public class SoundTests : IDisposable
     public void Without_an_audio_device_a_sound_still_ends_in_time_and_a_loop_continues()
     {
         var singleSound = new SoundSource(SoundGroup.Front);
-        var loop = new SoundSource(SoundGroup.Background) { Loop = true };
+        var loop = new SoundSource(SoundGroup.AmbienceAndEngines) { Loop = true };
         singleSound.Play(CreateTone(0.5f));
         loop.Play(CreateTone(0.1f));
         _world.RunFrames(14);

@@ -5,9 +5,9 @@ namespace Tests;
 
 public class SynthTests
 {
-    private static readonly SoundFileRenderer Studio = new(ContentFolder.Path("sounds"));
+    private static readonly SoundFileRenderer SoundRenderer = new(ContentFolder.Path("sounds"));
 
-    private static float[] Render(string name, int variant = 0) => Studio.Render(Studio.Sounds.Single(sound => sound.Name == name), "gp", variant);
+    private static float[] Render(string name, int variant = 0) => SoundRenderer.Render(SoundRenderer.Sounds.Single(sound => sound.Name == name), "gp", variant);
 
     [Theory]
     [InlineData("confirmationClick")]
@@ -16,7 +16,7 @@ public class SynthTests
     [InlineData("RadioAck_Muffled")]
     public void A_sound_has_the_length_and_loudness_of_its_recipe_and_ends_in_silence(string name)
     {
-        var recipe = Studio.Sounds.Single(sound => sound.Name == name);
+        var recipe = SoundRenderer.Sounds.Single(sound => sound.Name == name);
         var samples = Render(name);
 
         Assert.Equal(recipe.Seconds, samples.Length / 2f / SoundClip.SampleRate, 3);
@@ -42,7 +42,7 @@ public class SynthTests
         File.WriteAllLines(file, ["piece hum bpm=120 beats=4", "chords Dm=D2,A3,C4,D4,F4", "parts A=Dm,Dm", "form A", "track pad : hold", "track bass : root"]);
         var musicPiece = MusicPiece.Read(file).Single();
         File.Delete(file);
-        AssertSmoothLoop(Studio.Render(musicPiece, isCalmVersion: false));
+        AssertSmoothLoop(SoundRenderer.Render(musicPiece, isCalmVersion: false));
     }
 
     [Fact]
@@ -64,8 +64,8 @@ public class SynthTests
     public void Every_sound_recipe_can_be_rendered()
     {
         var engineNames = EngineSound.Read(ContentFolder.Path("sounds", "engines.txt")).Keys;
-        foreach (var sound in Studio.Sounds.Where(sound => sound.Seconds < 1)) Assert.NotEmpty(Render(sound.Name));
+        foreach (var sound in SoundRenderer.Sounds.Where(sound => sound.Seconds < 1)) Assert.NotEmpty(Render(sound.Name));
         Assert.Equal(7, engineNames.Count());
-        Assert.All(Studio.MusicPieces, musicPiece => Assert.InRange(musicPiece.Seconds, 120, 150));
+        Assert.All(SoundRenderer.MusicPieces, musicPiece => Assert.InRange(musicPiece.Seconds, 120, 150));
     }
 }

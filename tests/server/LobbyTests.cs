@@ -107,7 +107,7 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => _matchServer.Now >= end);
     }
 
-    private T QueryBackend<T>(string player, Func<ServerCall, T> query) => _backend.RunAs(player, query);
+    private T QueryBackend<T>(string player, Func<ServerFunctionCall, T> query) => _backend.RunAs(player, query);
 
     [Fact]
     public void Friends_race_each_other_return_to_their_lobby_and_race_again()
@@ -129,12 +129,12 @@ public sealed class LobbyTests : IDisposable
         Race(2);
         Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
         Assert.True(host.Client.Match.weatherCurve >= 0);
-        RunUntil(() => QueryBackend(host.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
+        RunUntil(() => QueryBackend(host.Id, account => account.Player.Has(RaceResultProcessor.RaceOutcomeKey)));
         RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
         // A race with friends costs and pays nothing, but counts in the player's statistics.
-        QueryBackend(host.Id, RaceSettlement.SettleLastRace);
+        QueryBackend(host.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(previousCareerSnapshot, QueryBackend(host.Id, GetCareerSnapshot));
         Assert.Equal(1, QueryBackend(host.Id, account => account.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData())).PlayfabID);
@@ -157,7 +157,7 @@ public sealed class LobbyTests : IDisposable
 
         var first = host.Client.Match!.matchUuid;
         // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
-        _backend.RunAs(host.Id, account => account.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
+        _backend.RunAs(host.Id, account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
         Assert.False(QueryBackend(host.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
@@ -179,8 +179,8 @@ public sealed class LobbyTests : IDisposable
             RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? MatchServerClient.Stage.Home : MatchServerClient.Stage.Racing)));
         }
 
-        static RaceOutcome GetOutcome(ServerCall account) => account.Player.Get<RaceOutcome>(RaceSettlement.RaceOutcomeKey);
-        static string GetCareerSnapshot(ServerCall account) => Json.Write(new
+        static RaceOutcome GetOutcome(ServerFunctionCall account) => account.Player.Get<RaceOutcome>(RaceResultProcessor.RaceOutcomeKey);
+        static string GetCareerSnapshot(ServerFunctionCall account) => Json.Write(new
         {
             Balances = account.Player.GetBalances(), account.Materials, account.Parts, XP = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.XP),
             Contracts = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.ContractRaceCount), Prizes = account.Player.Statistics["PrizeMoney"],
@@ -246,7 +246,7 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.IsDiskFull = false;
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey))));
+        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceResultProcessor.RaceOutcomeKey))));
 
         void Start()
         {
@@ -290,7 +290,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Empty(_logLines);
     }
 
-    private static bool Invite(ServerCall account, string who, string code)
+    private static bool Invite(ServerFunctionCall account, string who, string code)
     {
         new FriendFunctions(account).PushNotifications_SendGroupInvitationNotification(new() { groupUniqueCode = code, targetPlayfabID = who });
         return true;

@@ -190,7 +190,7 @@ public class MatchSimulationTests
     [Fact]
     public void A_player_can_request_a_boost_but_not_activate_it_directly()
     {
-        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Electric", Laps = 6 }, new TeamGeneratorOptions { PlayerCount = 1 }, seed: 1);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Electric", Laps = 6 }, new TeamGeneratorOptions { PlayerCount = 1 }, seed: 1);
         using var scope = race.Context.Enter();
         var car = race.Race.vehicleManager.vehicles[0];
         while (race.Session.lap < 3) race.RunFrame();
@@ -214,7 +214,7 @@ public class MatchSimulationTests
     [InlineData("Elimination")]
     public void No_order_from_a_player_can_stop_a_race(string ruleSet)
     {
-        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = 5 }, new TeamGeneratorOptions { PlayerCount = 10 }, seed: 1);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = 5 }, new TeamGeneratorOptions { PlayerCount = 10 }, seed: 1);
         using var scope = race.Context.Enter();
         var random = new Random(1);
         race.RunToEnd(() =>

@@ -48,7 +48,7 @@ public sealed class MatchTests : IDisposable
 
         void CallBackend(Action<IServerFunctions> function)
         {
-            var (done, failure) = _backend.HandleRequest(ServerRequestBuilder.Record(function).ToRequest(), ref ticket);
+            var (done, failure) = _backend.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket);
             Assert.Null(failure);
             Assert.Null(((FunctionReply)done!).GetRefusalReason());
         }
@@ -84,7 +84,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceScheduleAndTeams!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
-        Assert.False(HasPlayerData(first.Id, RaceEntryFunctions.FeeKey));
+        Assert.False(HasPlayerData(first.Id, RaceEntryFunctions.EntryFeeStorageKey));
         Assert.True(GetPlayerData<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
 
         RunUntil(() => one.LatestState != null);
@@ -97,7 +97,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
         RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
-        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetPlayerData<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
+        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.RaceOutcomeKey), GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.RaceOutcomeKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_logLines);
@@ -124,7 +124,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => client.ReceivedMessageCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
         RunSeconds(5);
-        Assert.True(HasPlayerData(who.Id, RaceEntryFunctions.FeeKey));
+        Assert.True(HasPlayerData(who.Id, RaceEntryFunctions.EntryFeeStorageKey));
     }
 
     [Fact]
@@ -187,7 +187,7 @@ public sealed class MatchTests : IDisposable
         }
         RunUntil(() => _matchServer.MessageRouter.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceSettlement.RaceOutcomeKey), HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
+        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceResultProcessor.RaceOutcomeKey), HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
     }
 
     [Fact]
@@ -241,7 +241,7 @@ public sealed class MatchTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player gives up before the cars are set up
-    public void A_player_who_gave_up_a_race_without_a_connection_is_not_led_back_into_it(bool hasGivenUpBeforeCarSetup)
+    public void A_player_who_gives_up_while_disconnected_from_the_match_server_is_not_sent_back_to_that_race(bool hasGivenUpBeforeCarSetup)
     {
         var who = Pay("torn");
         var (firstClient, other) = (AddClient(who), AddClient(Pay("faithful")));
@@ -254,7 +254,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         RunSeconds(2);
-        var left = _matchServer.MessageRouter.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
+        var left = _matchServer.MessageRouter.Matches.Single(match => match.RaceSettingsMessage.matchUuid == firstClient.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
 
@@ -274,7 +274,7 @@ public sealed class MatchTests : IDisposable
         // Closing the match server runs the race to its end. The computer calls the player's cars to the pits.
         _matchServer.Dispose();
         Assert.False(HasPlayerData(GetPlayerId(client), "PlayerInRace"));
-        Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceSettlement.RaceOutcomeKey).Pits);
+        Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.RaceOutcomeKey).Pits);
         Assert.Empty(_logLines);
     }
 
@@ -289,7 +289,7 @@ public sealed class MatchTests : IDisposable
         }
         Assert.Equal(2, _matchServer.MessageRouter.Matches.Distinct().Count());
         _matchServer.Dispose();
-        Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceSettlement.RaceOutcomeKey)));
+        Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceResultProcessor.RaceOutcomeKey)));
     }
 
     [Fact]
@@ -303,15 +303,15 @@ public sealed class MatchTests : IDisposable
         {
             var (drivers, replacedDriver) = (new DriverFunctions(account), account.CurrentTeam.Drivers[0].ItemId);
             account.Player.Earn(CurrencyType.Money, 100_000);
-            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID) && account.CareerProgress.IsUnlocked(account.Content, driver) && !TeamFunctions.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
+            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID) && account.CareerProgress.IsItemUnlocked(account.Content, driver) && !TeamFunctions.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
             account.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });
             return (replacedDriver, free);
         });
         var previousContractRaceCounts = _backend.RunAs(who.Id, account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
-        RunUntil(() => HasPlayerData(who.Id, RaceSettlement.RaceOutcomeKey));
-        var result = _backend.RunAs(who.Id, RaceSettlement.SettleLastRace);
+        RunUntil(() => HasPlayerData(who.Id, RaceResultProcessor.RaceOutcomeKey));
+        var result = _backend.RunAs(who.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
         Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
     }
@@ -369,7 +369,7 @@ public sealed class MatchTests : IDisposable
         var latePlayer = Pay("late");
         var refused = AddClient(latePlayer);
         RunUntil(() => refused.CurrentStage == MatchServerClient.Stage.Failed, 20);
-        Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.FeeKey));
+        Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.EntryFeeStorageKey));
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Home || !_matchServer.MessageRouter.HasActiveRaces);
         Assert.Equal(MatchServerClient.Stage.Home, client.CurrentStage);
         RunUntil(() => !_matchServer.MessageRouter.HasActiveRaces, 30);

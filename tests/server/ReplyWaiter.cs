@@ -9,13 +9,13 @@ namespace Tests;
 /// </summary>
 public sealed class ReplyWaiter
 {
-    private const int MinWaitingFramesToSleep = 3, MaxWaitingFrames = 40;
+    private const int FramesBeforeFirstPause = 3, FramesBeforeGivingUp = 40;
 
     private int _framesWithoutReply;
 
     public void PauseForReplies(IEnumerable<MatchServerClient> clients)
     {
         _framesWithoutReply = clients.Any(static client => client.IsAwaitingReply) ? _framesWithoutReply + 1 : 0;
-        if (_framesWithoutReply is > MinWaitingFramesToSleep and < MaxWaitingFrames) SpinWait.SpinUntil(static () => false, 20);
+        if (_framesWithoutReply is > FramesBeforeFirstPause and < FramesBeforeGivingUp) SpinWait.SpinUntil(static () => false, 20);
     }
 }

@@ -69,10 +69,10 @@ public sealed class SeveralServersTests : IDisposable
 
         public void LogIn(GameServer backend) => SendRequest(backend, new LoginRequest(device, IsSeasoned: true));
 
-        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, ServerRequestBuilder.Record(function).ToRequest()).FunctionResult!;
+        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, ServerRequestBuilder.FromCall(function).ToRequest()).FunctionResult!;
 
         /// <summary>The match server to which the remote configuration directs the player's game.</summary>
-        public VersionData GetMatchServer(GameServer backend) =>
+        public VersionData GetMatchServerInfo(GameServer backend) =>
             Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
     }
 
@@ -83,7 +83,7 @@ public sealed class SeveralServersTests : IDisposable
         person.LogIn(backend);
         person.CallFunction(backend, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         person.CallFunction(backend, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var server = person.GetMatchServer(backend);
+        var server = person.GetMatchServerInfo(backend);
         _clients.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.LoginTicket!));
         return person;
     }
@@ -106,18 +106,18 @@ public sealed class SeveralServersTests : IDisposable
         Assert.All(_machines, machine => Assert.Single(machine.MatchServer.MessageRouter.Matches));
 
         var failedMachine = _machines[0];
-        var disconnectedPlayer = players.Single(person => person.GetMatchServer(_machines[1].Backend).ServerDns == failedMachine.MatchServer.Address.ToString());
+        var disconnectedPlayer = players.Single(person => person.GetMatchServerInfo(_machines[1].Backend).ServerDns == failedMachine.MatchServer.Address.ToString());
         _runningMachines.Remove(failedMachine);
         failedMachine.Backend.Dispose();
         var failureTime = _clock.UtcNow;
         RunUntil(() => _clock.UtcNow - failureTime > TimeSpan.FromSeconds(16));
 
         var latePlayer = AddPlayer(_machines[2].Backend, "late");
-        Assert.NotEqual(failedMachine.MatchServer.Address.ToString(), latePlayer.GetMatchServer(_machines[1].Backend).ServerDns);
+        Assert.NotEqual(failedMachine.MatchServer.Address.ToString(), latePlayer.GetMatchServerInfo(_machines[1].Backend).ServerDns);
         Assert.Equal("true", disconnectedPlayer.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund()));
         // The players on the other match servers go on racing, and are still directed to their own matches.
         var otherPlayers = players.Where(person => person != disconnectedPlayer).ToArray();
-        Assert.Equal(2, otherPlayers.Select(person => person.GetMatchServer(_machines[2].Backend).ServerDns).Distinct().Count());
+        Assert.Equal(2, otherPlayers.Select(person => person.GetMatchServerInfo(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(otherPlayers, person => Assert.Equal("false", person.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
         // Players in a match can't enter a friends' lobby on another server, because that would take them out of their match.
         Assert.All(otherPlayers, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
@@ -215,7 +215,7 @@ public sealed class SeveralServersTests : IDisposable
         }
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
         RunUntil(() => machineHostingRace.MatchServer.MessageRouter.Matches.Count == 0);
-        Assert.True(machineHostingRace.Backend.RunAs(person.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
+        Assert.True(machineHostingRace.Backend.RunAs(person.Id, account => account.Player.Has(RaceResultProcessor.RaceOutcomeKey)));
         Assert.Empty(_logLines);
     }
 

@@ -109,7 +109,7 @@ public class CarPerformanceTests
     [Fact]
     public void A_driver_drives_faster_while_he_is_overtaking()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 5 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 5 });
         List<float> driverTimeLossesOtherwise = [], driverTimeLossesWhileOvertaking = [];
         race.Race.RunToEnd(() =>
         {

@@ -144,7 +144,7 @@ public class CircuitTests
     [Fact]
     public void The_estimated_lap_time_is_always_the_same_and_shorter_for_a_faster_car()
     {
-        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela, 0), new(), seed: 1);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela, 0), new(), seed: 1);
         using var scope = race.Context.Enter();
         var slowLapTime = EstimateLap(90);
 

@@ -7,11 +7,11 @@ public class DrivingTests
     [Fact]
     public void A_car_that_is_alone_drives_regular_laps_and_stays_on_the_racing_line()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
         foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kLapNeverReached;
         race.Race.LetOnlyThisCarDrive(car);
-        race.Race.UseSingleStepFrames();
+        race.Race.UseOneStepPerFrame();
 
         var maxRacingLineOffset = 0f;
         race.RunUntil(() =>
@@ -65,7 +65,7 @@ public class DrivingTests
         host.UpdateSimulation(1);
         Assert.Equal(SimulationState.BootUp, host.state);
 
-        host.SetupDesignData(RaceBalancingValues.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela)));
+        host.SetupDesignData(RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Circuit.ECircuit.Tondela)));
         host.SetupSimulationConfig(new TeamGenerator(1).Create(new()),
             teams => host.qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
         host.StartRace();
@@ -76,7 +76,7 @@ public class DrivingTests
     [Fact]
     public void A_race_without_a_circuit_is_refused_with_the_reason()
     {
-        var design = RaceBalancingValues.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela));
+        var design = RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Circuit.ECircuit.Tondela));
         design.simulationDesignData.trackData = null;
         var error = Assert.Throws<InvalidDataException>(() => new HeadlessRace(design, new TeamGenerator(1).Create(new()), 1));
         Assert.Contains("no circuit data", error.Message);
@@ -101,7 +101,7 @@ public class DrivingTests
     [Fact]
     public void A_virtual_safety_car_brings_a_planned_pit_stop_forward_only_once()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 12 });
         race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
         var car = race.Car(0);
         var pitPlan = new AIPitPlan();
@@ -133,7 +133,7 @@ public class DrivingTests
 
         static float GetThirdLapTime(bool hasVirtualSafetyCar)
         {
-            using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Rome) { Laps = 12 }, seed: 1);
+            using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Rome) { Laps = 12 }, seed: 1);
             race.RunUntil(() => race.Session.lap == 2);
             if (hasVirtualSafetyCar) race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
             race.RunUntil(() => race.Cars.ToArray().All(car => car.timer.lap >= 3 || car.behaviourManager.isOutOfRace));
@@ -171,7 +171,7 @@ public class DrivingTests
     [Fact]
     public void A_dry_race_with_tyres_that_last_to_the_end_needs_no_pit_stop()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Early" });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Early" });
         foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
             DesignDataManager.GetTyrePerformanceData(option).highPerformanceLapCount = 30;
         foreach (var car in race.Cars)
@@ -185,7 +185,7 @@ public class DrivingTests
     [Fact]
     public void Computer_teams_of_the_first_tiers_use_their_tyres_for_as_many_laps_as_they_last()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" }, traits: "[]",
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" }, traits: "[]",
             editTeam: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
         foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
             foreach (var car in race.Cars)

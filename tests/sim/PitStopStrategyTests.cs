@@ -5,7 +5,7 @@ namespace Tests;
 
 public class PitStopStrategyTests
 {
-    private static TestRace StartOnSecondLap(out RacingVehicle car, RaceSetup? setup = null)
+    private static TestRace StartOnSecondLap(out RacingVehicle car, RaceDefinition? setup = null)
     {
         var race = new TestRace(setup, players: 1, traits: "[]", editTeam: (_, team) => team.Car1Stats.REL = team.Car2Stats.REL = 98);
         var firstCar = car = race.Car(0);
@@ -28,7 +28,7 @@ public class PitStopStrategyTests
     [Fact]
     public void A_pit_order_is_carried_out_exactly_and_a_players_car_never_pits_without_one()
     {
-        using var race = StartOnSecondLap(out var car, new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
+        using var race = StartOnSecondLap(out var car, new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
         car.performance.carCondition.ReduceCarCondition(0.3f);
 
         var reply = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Third, true, true, 2.4f);
@@ -122,7 +122,7 @@ public class PitStopStrategyTests
     [InlineData(SessionManager.Flag.VirtualSafetyCar, 0.34f, false)]
     public void Under_a_safety_car_cars_pit_if_their_tyres_will_not_last_to_the_end(SessionManager.Flag flag, float condition, bool stops)
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
         race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id > 5);
         car.setup.tyreSet.SetCondition(condition);
@@ -140,8 +140,8 @@ public class PitStopStrategyTests
     [InlineData(true)]
     public void A_car_that_has_passed_the_pit_entry_comes_in_a_lap_later(bool isRetiring)
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
-        race.Race.UseSingleStepFrames();
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 12 });
+        race.Race.UseOneStepPerFrame();
         var (car, entry) = (race.Car(0), race.Session.circuit.pitlaneEntryTrackPathID);
         race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id == entry + 3);
         if (isRetiring) car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
@@ -153,7 +153,7 @@ public class PitStopStrategyTests
     [Fact]
     public void A_car_that_breaks_down_on_its_last_lap_is_placed_behind_all_that_finish()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 2 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 2 });
         race.RunUntil(() => race.Session.standings[0] is { timer.lap: 1 } first && first.pathController.GetDistanceAlongPath01(PathController.PathType.Track) is > .9f and < .99f);
         var leader = race.Session.standings[0];
         leader.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
@@ -166,7 +166,7 @@ public class PitStopStrategyTests
     [InlineData(5)]
     public void Cars_that_pit_early_under_a_virtual_safety_car_do_not_pit_again_just_before_the_finish(int seed)
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Singapore) { Laps = 7 }, seed: seed);
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Singapore) { Laps = 7 }, seed: seed);
         var hasSafetyCarStarted = false;
         race.Race.RunToEnd(() =>
         {
@@ -182,7 +182,7 @@ public class PitStopStrategyTests
     [Fact]
     public void Cars_with_small_tanks_refuel_in_time()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling", Laps = 9 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling", Laps = 9 });
         var carsWithoutFuel = new HashSet<int>();
         race.Race.RunToEnd(() =>
         {
@@ -284,7 +284,7 @@ public class PitStopStrategyTests
     public void With_only_two_tyre_compounds_the_second_one_is_the_hardest(
         string ruleSet, SessionStrategy.TyreOption orderedTyres, SessionStrategy.TyreOption fittedTyres)
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = ruleSet });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = ruleSet });
         var strategy = race.Car(0).strategy;
         Assert.Equal(strategy.GetTyreCompound(fittedTyres), strategy.GetNewTyre(orderedTyres).GetCompound());
     }
@@ -300,7 +300,7 @@ public class PitStopStrategyTests
         // Counts the cars from place 'first' to place 'last' that don't start on the softest tyres, in five races together.
         static int CountCarsOnHarderTyres(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
         {
-            using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);
+            using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);
             return race.Session.standings.Count(car =>
                 car.standingsPosition >= first && car.standingsPosition <= last && car.setup.tyreSet.tyreOption != SessionStrategy.TyreOption.First);
         });
@@ -309,7 +309,7 @@ public class PitStopStrategyTests
     [Fact]
     public void Computer_teams_plan_differently_for_a_shower_and_adapt_their_pit_stops_to_the_real_weather()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10, WeatherCurve = 0 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 10, WeatherCurve = 0 });
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
@@ -330,7 +330,7 @@ public class PitStopStrategyTests
     public void A_car_that_is_surprised_by_rain_makes_no_pit_stop_just_for_the_last_lap()
     {
         var drizzleCurveIndex = RaceBalancingValues.WeatherCurveNames.ToList().IndexOf("Drizzle");
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex }, seed: 111);
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex }, seed: 111);
         race.RunToEnd();
         Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == race.Session.lapCount - 1));
     }

@@ -15,7 +15,7 @@ public class RaceBalancingValuesTests
         {
             for (var layout = 0; layout < CircuitBuilder.GetVenue(circuit).Layouts.Length; layout++)
             {
-                var config = RaceBalancingValues.CreateSimulationConfig(new RaceSetup(circuit, layout, length));
+                var config = RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(circuit, layout, length));
                 DesignData.instance.LoadBalanceData(config);
 
                 var tyres = DesignData.instance.trackLayoutTyresDesignData.trackTyreData;
@@ -57,7 +57,7 @@ public class RaceBalancingValuesTests
     {
         var generic = DesignData.GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml")))
             .Select(DesignData.GetNodeFullName).ToHashSet();
-        foreach (var file in RaceBalancingValues.SessionLengthFiles.Concat(["ElectricRuleSet.xml", "EliminationRuleSet.xml"]))
+        foreach (var file in RaceBalancingValues.BalancingFilesByRaceLength.Concat(["ElectricRuleSet.xml", "EliminationRuleSet.xml"]))
         {
             var valueNames = DesignData.GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile(file))).Select(DesignData.GetNodeFullName);
             Assert.All(valueNames, valueName => Assert.True(generic.Contains(valueName), $"{file}: {valueName} changes nothing."));

@@ -11,7 +11,7 @@ public class RaceTests
         var races = new string[4];
         Parallel.For(0, races.Length, i =>
         {
-            var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Guildford) { Laps = 5 }, new TeamGeneratorOptions(), seed: i / 2);
+            var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Guildford) { Laps = 5 }, new TeamGeneratorOptions(), seed: i / 2);
             race.RunToEnd();
             races[i] = string.Join(' ', race.Session.standings.Select(car => $"{car.id}:{car.timer.sessionTime:R}"));
         });
@@ -29,7 +29,7 @@ public class RaceTests
     public void Every_race_ends_by_itself_and_its_result_matches_the_order_at_the_finish_line(string ruleSet, int weather)
     {
         var race = new HeadlessRace(
-            new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = ruleSet, WeatherCurve = weather }, new TeamGeneratorOptions(), seed: 7);
+            new RaceDefinition(Circuit.ECircuit.Monaco) { RuleSet = ruleSet, WeatherCurve = weather }, new TeamGeneratorOptions(), seed: 7);
         var cars = race.Race.vehicleManager.vehicles.ToArray();
         var finishTimes = new float[cars.Length];
         race.RunToEnd(() =>
@@ -56,8 +56,8 @@ public class RaceTests
         var closeFinishCount = 0;
         for (var seed = 1; closeFinishCount < 6; seed++)
         {
-            using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 1 }, seed: seed);
-            race.Race.UseSingleStepFrames();
+            using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 1 }, seed: seed);
+            race.Race.UseOneStepPerFrame();
             var cars = race.Cars.ToArray();
             var finishLine = race.Session.circuit.GetTrackPath().data.gates[0];
             var (metresBeyondFinishLine, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
@@ -82,7 +82,7 @@ public class RaceTests
         using var race = new TestRace(players: 1, seed: 2);
         var car = race.Car(0);
         race.Race.LetOnlyThisCarDrive(car);
-        race.Race.UseSingleStepFrames();
+        race.Race.UseOneStepPerFrame();
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
 
@@ -106,8 +106,8 @@ public class RaceTests
     [Fact]
     public void A_car_that_finishes_in_the_pit_lane_drives_on_from_there_without_a_jump()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
-        race.Race.UseSingleStepFrames();
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
+        race.Race.UseOneStepPerFrame();
         race.RunUntil(() => race.Car(0).timer.lap == 2);
         foreach (var car in race.Cars) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.First, false, false, 0);
 
@@ -144,7 +144,7 @@ public class RaceTests
     public void The_distance_raced_never_falls()
     {
         using var race = new TestRace();
-        race.Race.UseSingleStepFrames();
+        race.Race.UseOneStepPerFrame();
         var distances = new float[race.Cars.Length];
         while (!race.Race.HasEnded)
         {

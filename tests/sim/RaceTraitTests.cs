@@ -106,7 +106,7 @@ public class RaceTraitTests
             ("FIRST_PIT", (car, _) => car.timer.stops == 0), ("OUT_LAP", (car, _) => lastPitLaps[car.id] > 0 && lastPitLaps[car.id] == car.timer.lap),
         ];
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
         var (stepsSinceCorrectJudgement, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
         race.Race.RunToEnd(() =>

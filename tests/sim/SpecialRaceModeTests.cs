@@ -4,7 +4,7 @@ namespace Tests;
 
 public class SpecialRaceModeTests
 {
-    private static RaceSetup CreateSetup(string ruleSet, int laps = 10) =>
+    private static RaceDefinition CreateSetup(string ruleSet, int laps = 10) =>
         new(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = laps };
 
     [Theory]
@@ -13,7 +13,7 @@ public class SpecialRaceModeTests
     [InlineData(20, 3, new short[] { -1, 5, -1 })]
     [InlineData(20, 2, new short[] { -1, -1 })]
     public void Only_a_quarter_of_the_cars_finish_an_elimination_race(int carCount, int laps, short[] expectedRemainingCarCounts) =>
-        Assert.Equal(expectedRemainingCarCounts, EliminationModeDirector.GetRemainingCarCounts(carCount, laps));
+        Assert.Equal(expectedRemainingCarCounts, EliminationModeDirector.GetRemainingCarCountsByLap(carCount, laps));
 
     [Theory]
     [InlineData(1)]
@@ -47,7 +47,7 @@ public class SpecialRaceModeTests
     public void Of_two_cars_close_together_the_one_behind_is_eliminated()
     {
         using var race = new TestRace(CreateSetup("Elimination"));
-        race.Race.UseSingleStepFrames();
+        race.Race.UseOneStepPerFrame();
         var eliminationDirector = race.Session.raceDirector.eliminationModeDirector;
         var (standings, left, lap) = (race.Session.standings, eliminationDirector.eliminationLapThreshold!.ToArray(), -1);
         race.RunUntil(() =>

@@ -15,9 +15,9 @@ internal sealed class TestRace : IDisposable
     /// <param name="editTeam">Called with the number and the race statistics of each team, so that a test can change them.</param>
     /// <param name="lobbyOptions">The options of the lobby, if friends race each other.</param>
     public TestRace(
-        RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)
+        RaceDefinition? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)
     {
-        setup ??= new RaceSetup(Circuit.ECircuit.Tondela);
+        setup ??= new RaceDefinition(Circuit.ECircuit.Tondela);
         var design = RaceBalancingValues.CreateSimulationConfig(setup);
         if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
         if (lobbyOptions != null) design.matchOptions = Serializer.Serialize(lobbyOptions);

@@ -108,7 +108,7 @@ public static class CarAndLiveryGenerator
     private const int LiveryPriceInOneWeekOffer = 90, LiveryPriceInTwoWeekOffer = 150;
 
     /// <summary>The prices of each car's last livery, in tokens. The other liveries cost money.</summary>
-    private static readonly int[] TokenLiveryPrices = [20, 25, 30, 35, 40];
+    private static readonly int[] LiveryPricesInTokens = [20, 25, 30, 35, 40];
 
     /// <summary>
     /// The colours that replace the first colour of a livery design. Each car gets a different one, so
@@ -137,7 +137,7 @@ public static class CarAndLiveryGenerator
                 {
                     Name = $"{car.Name} {LiveryDesigns[designIndices[i]].Name}", ID = car.Liveries[i], VehicleID = car.Id,
                     CostMoney = i < 4 ? 3 * PriceAndPrizeFormulas.GetTypicalWinPrize(Math.Min(asset.vehicleData.Count / 2, 6)) : 0,
-                    PaddockTokens = i < 4 ? 0 : TokenLiveryPrices[car.Id % TokenLiveryPrices.Length],
+                    PaddockTokens = i < 4 ? 0 : LiveryPricesInTokens[car.Id % LiveryPricesInTokens.Length],
                     TournamentTokens = i < 3 ? 0 : i == 3 ? 90 : 150,
                     InStore = true, AlwaysShow = i == 0,
                     LiveryID = $"{car.Class}_{LiveryDesigns[designIndices[i]].Design}", VariationID = $"{car.Id}",

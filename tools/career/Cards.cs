@@ -9,7 +9,7 @@ public static class Cards
     /// <summary>The four drivers that a new player has, with their ratings.</summary>
     private static readonly (int Number, int Rating)[] StarterDrivers = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
-    private static readonly int[] DriverRatingOffsetsPerChampionshipLevel = [-3, -1, 0, 1, 2, 4], EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
+    private static readonly int[] OffsetsFromUsualDriverRating = [-3, -1, 0, 1, 2, 4], EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
     /// How many points each of a driver's six skills is above or below his rating. The list is rotated by
@@ -29,10 +29,10 @@ public static class Cards
         foreach (var (number, rating) in StarterDrivers) Add(number, rating, StarterItemUnlockRequirement);
 
         var next = 1;
-        for (var step = 0; step < EndGameChampionshipLevel - 1; step++)
-            foreach (var offset in DriverRatingOffsetsPerChampionshipLevel)
-                Add(Free(), GetUsualDriverRating(step + 1) + offset, GetSeriesAndClass(step));
-        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClass(EndGameChampionshipLevel - 1));
+        for (var step = 0; step < ChampionshipsBeforeEndGame - 1; step++)
+            foreach (var offset in OffsetsFromUsualDriverRating)
+                Add(Free(), GetUsualDriverRating(step + 1) + offset, GetSeriesAndClassOfCareerStep(step));
+        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClassOfCareerStep(ChampionshipsBeforeEndGame - 1));
 
         if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
@@ -54,7 +54,7 @@ public static class Cards
                 FirstName = person[0], LastName = person[1],
                 ThreeLetterName = person[1].Replace(" ", "")[..3].ToUpperInvariant(),
                 mNationality = Countries.Number(person[2]), Gender = person[3] == "M" ? 0 : 1,
-                TraitIds = TraitTables.GetPermanentTraits(index, place.Series),
+                TraitIds = TraitGenerator.GetPermanentTraits(index, place.Series),
                 SigningCost = GetBaseSigningCost(rating), Version = 1,
                 Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
                 Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[2], person[3] != "M"),
@@ -109,16 +109,16 @@ public static class Cards
         var cards = new List<StrategyBalanceData>();
         var order = new List<(int Family, int Strength)>();
         for (var rarityIndex = 0; rarityIndex < 3; rarityIndex++)
-            order.AddRange(TraitTables.StrategyNumbersInUnlockOrder.Select(family => (family, rarityIndex)));
+            order.AddRange(TraitGenerator.StrategyNumbersInUnlockOrder.Select(family => (family, rarityIndex)));
 
         for (var i = 0; i < order.Count; i++)
         {
             var (family, rarityIndex) = order[i];
-            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameChampionshipLevel - 1));
+            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClassOfCareerStep(1) : GetSeriesAndClassOfCareerStep(Math.Min(2 + (i - 5) / 2, ChampionshipsBeforeEndGame - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[rarityIndex]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
-                TraitID = TraitIds.GetTraitIDFromDesignString(TraitTables.GetStrategyTraitId(family, rarityIndex)),
+                TraitID = TraitIds.GetTraitIDFromDesignString(TraitGenerator.GetStrategyTraitId(family, rarityIndex)),
             });
         }
         return cards;
@@ -145,7 +145,7 @@ public static class Cards
             Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER26", "ER23"]),
             Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, [7, 11, 1], ["ES22", "ER22", "ER24"]),
             // This card stands for the engine that the player develops himself, and gets its values from that engine.
-            new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
+            new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeriesId, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
         EngineBalanceData Engine(int id, string name, string country, int series, int family, int baseTopSpeed, int speedPerLevel, bool isDurable, int[] alternativeModes, string[] traits)

@@ -17,7 +17,7 @@ public static class ContentFileGenerator
         var authoredFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
         var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
         var cards = Cards.Build(authoredFolder, texts);
-        var traits = new TraitTables(texts);
+        var traits = new TraitGenerator(texts);
         var vehicles = CarAndLiveryGenerator.Build(texts);
         var seriesAndChampionships = Ladder.Build(authoredFolder, cards, texts);
 
@@ -28,11 +28,11 @@ public static class ContentFileGenerator
         AddFile("bundles/cardbalancedata/EngineerBalanceData", Development.BuildEngineers(texts));
         AddFile("bundles/cardbalancedata/ProjectData", Development.Projects(texts));
         AddFile("bundles/cardbalancedata/SponsorsData", Development.BuildSponsors());
-        AddFile("bundles/cardbalancedata/CosmeticRewards", Cosmetics.BuildCareerRewards());
-        AddFile("bundles/cardbalancedata/statsTraitsData", traits.StatsTraitTexts);
-        AddFile("bundles/cardbalancedata/raceTraitsData", traits.RaceTraitTexts);
-        AddFile("bundles/cardbalancedata/TrackTraits", TraitTables.CreateTrackTraitTexts(texts));
-        AddFile("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
+        AddFile("bundles/cardbalancedata/CosmeticRewards", Cosmetics.BuildAchievementRewards());
+        AddFile("bundles/cardbalancedata/statsTraitsData", traits.TextsOfStatsTraits);
+        AddFile("bundles/cardbalancedata/raceTraitsData", traits.TextsOfRaceTraits);
+        AddFile("bundles/cardbalancedata/TrackTraits", TraitGenerator.CreateTrackTraitTexts(texts));
+        AddFile("bundles/simbalancedata/RaceTraitsRedisData", traits.TraitsWithRaceEffects);
         AddFile("bundles/circuitdata/CircuitData", Circuits.Build());
         AddFile("bundles/tournamentdata/TournamentData", Rewards.Tournament());
         AddFile("bundles/eventdata/EventData", WeeklyRacingEventGenerator.Build(texts));
@@ -40,7 +40,7 @@ public static class ContentFileGenerator
         foreach (var (name, database) in CarAndLiveryGenerator.CreateLiveryDatabases()) AddFile($"bundles/{name}", database);
         foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID))) AddFile($"bundles/cardimages/{name}", catalogue);
         foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
-        AddFile("dilemmas/Dilemmas", Dilemmas.Build(authoredFolder, texts));
+        AddFile("dilemmas/Dilemmas", DilemmaFileReader.Build(authoredFolder, texts));
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
         AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));

@@ -89,7 +89,7 @@ public static class Cosmetics
     public static string[] GetSeriesRewards(int series, CosmeticType kind) =>
         [.. Common(kind).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
 
-    public static StatAchievementsRewardsAsset BuildCareerRewards()
+    public static StatAchievementsRewardsAsset BuildAchievementRewards()
     {
         int[] races = [10, 25, 50, 100, 200, 350, 500, 750, 1000, 1500];
         int[] moneySpent = [1000, 3000, 10000, 30000, 100000, 300000, 1000000, 3000000, 10000000, 30000000];

@@ -49,7 +49,7 @@ public static class Ladder
     /// Each series has two numbers: <c>Reversed</c> is for races with a reversed grid, in which strong cars start at the
     /// back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorTargetOffsetsFromQualifyingPlace = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] PlacesFromQualifyingToSponsorTarget = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
     public const int TutorialRulesetId = 1, EarlyCareerReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4, TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyCareerRulesetId = 8;
 
@@ -58,7 +58,7 @@ public static class Ladder
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = CreatePointsTables() };
         var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt")).Where(entry => entry != "" && entry[0] != '#')
             .Select(entry => entry.Split(": ")).ToDictionary(entry => int.Parse(entry[0]), entry => entry[1].Split(", "));
-        for (var series = 0; series <= EndGameSeries; series++)
+        for (var series = 0; series <= EndGameSeriesId; series++)
         {
             asset.Series.Add(Series(series, texts));
             asset.PerRacePayments.Add(new() { Id = $"Exhibition{series}", Pay = GetExhibitionPrizesByPlace(series) });
@@ -66,16 +66,16 @@ public static class Ladder
         }
 
         asset.Championships.Add(Tutorial(texts));
-        for (var step = 0; step < EndGameChampionshipLevel; step++) Add(Class(step, texts));
+        for (var step = 0; step < ChampionshipsBeforeEndGame; step++) Add(Class(step, texts));
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
-        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrize(0)) });
-        for (var step = 0; step < EndGameChampionshipLevel; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
-        for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetRankGroupWinPrize(group)) });
+        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrizeAtCareerStep(0)) });
+        for (var step = 0; step < ChampionshipsBeforeEndGame; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrizeAtCareerStep(step)) });
+        for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetWinPrizeInRankGroup(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
         {
-            var series = GetSeriesOfChampionshipLevel(Math.Min(championship.ID, EndGameChampionshipLevel));
+            var series = GetSeriesOfCareerStep(Math.Min(championship.ID, ChampionshipsBeforeEndGame));
             championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
                 .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
             asset.Championships.Add(championship);
@@ -135,9 +135,9 @@ public static class Ladder
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
-        AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TranslationSheetBuilder.FindKeyByTextName)],
-        PromotionChampionship = s < EndGameSeries - 1 ? GetLowestChampionshipLevel(s + 1) : 64,
-        LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ChampionshipClassCountsBySeries[s] - 1 : 0),
+        AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TranslationSheetBuilder.FindTextKeyByConstantName)],
+        PromotionChampionship = s < EndGameSeriesId - 1 ? GetFirstChampionshipOfSeries(s + 1) : 64,
+        LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeriesId ? ChampionshipClassCountsBySeries[s] - 1 : 0),
         ExCost = GetTypicalWinPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
         Liveries = CarAndLiveryGenerator.GetTeamLiveriesOfSeries(s),
@@ -149,22 +149,22 @@ public static class Ladder
         Ruleset = s < 2 ? EarlyCareerRulesetId : ThreeCompoundsRulesetId,
         FreeMoney = GetTypicalWinPrize(s) / 2, FreeTokens = 1,
         SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetTypicalWinPrize(s)),
-        EndGame = s == EndGameSeries,
+        EndGame = s == EndGameSeriesId,
     };
 
     private static ChampionshipData Class(int step, TranslationSheetBuilder texts)
     {
-        var (series, c) = GetSeriesAndClass(step);
+        var (series, c) = GetSeriesAndClassOfCareerStep(step);
         var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
         return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, OpponentPerformanceRangesByChampionship[step], texts, data =>
         {
-            data.PromotionBonus = 2 * GetWinPrize(step);
+            data.PromotionBonus = 2 * GetWinPrizeAtCareerStep(step);
             data.PromotionBonusTokens = 5 + step / 2;
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
             var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
             data.Ruleset = series < 2 ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
-            if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetOffsetsFromQualifyingPlace[series].Reversed;
+            if (hasReverseGrid) data.SponsorObjectiveOffset = PlacesFromQualifyingToSponsorTarget[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
             data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
@@ -172,12 +172,12 @@ public static class Ladder
     }
 
     private static ChampionshipData Rank(int group, TranslationSheetBuilder texts) =>
-        Championship(64 + group, EndGameChampionshipLevel, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
+        Championship(64 + group, ChampionshipsBeforeEndGame, $"{SeriesNames[EndGameSeriesId]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
-                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoSignificantDigits(0.2 * GetRankGroupWinPrize(group)));
+                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoSignificantDigits(0.2 * GetWinPrizeInRankGroup(group)));
                 data.PointsDist = RankPoints[group];
-                if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetRankGroupWinPrize(group);
+                if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetWinPrizeInRankGroup(group);
                 data.Ruleset = ThreeCompoundsRulesetId;
                 data.AvgBrakesLevel = data.AvgGearboxLevel = data.AvgSuspensionLevel = 20 + (int)(0.8 * group);
                 data.DriverOVRMin += 2 * group;
@@ -191,7 +191,7 @@ public static class Ladder
     private static ChampionshipData Championship(int id, int step, string name, ChampionshipData.ChampionshipClass c,
         (int Middle, int Half) field, TranslationSheetBuilder texts, Action<ChampionshipData> addDetails)
     {
-        var series = GetSeriesOfChampionshipLevel(step);
+        var series = GetSeriesOfCareerStep(step);
         var rating = GetUsualDriverRating(step);
         var data = new ChampionshipData
         {
@@ -205,7 +205,7 @@ public static class Ladder
                 4 => GameEnums.Difficulty.Hard,
                 _ => GameEnums.Difficulty.VeryHard,
             },
-            RaceEntryFee = RoundToTwoSignificantDigits(0.08 * GetWinPrize(step)),
+            RaceEntryFee = RoundToTwoSignificantDigits(0.08 * GetWinPrizeAtCareerStep(step)),
             PerRacePaymentID = $"Step{step}",
             PerformanceMin = field.Middle - 2 * field.Half, PerformanceMax = field.Middle + 2 * field.Half,
             DriverOVRMin = rating - 5, DriverOVRMax = rating + 5,
@@ -213,7 +213,7 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 15,
-            SponsorObjectiveOffset = SponsorTargetOffsetsFromQualifyingPlace[series].Usual,
+            SponsorObjectiveOffset = PlacesFromQualifyingToSponsorTarget[series].Usual,
         };
         addDetails(data);
         return data;
@@ -269,14 +269,14 @@ public static class Ladder
         static PointsDistribution CreateTable(GameEnums.PointsDistribution type, int[] points) => new()
         {
             DistributionType = type, Points = [.. points],
-            Name = TranslationSheetBuilder.FindKeyByTextName(type switch
+            Name = TranslationSheetBuilder.FindTextKeyByConstantName(type switch
             {
                 GameEnums.PointsDistribution.FirstOnly => "PointsForWinner",
                 < GameEnums.PointsDistribution.All => "PointsForPlaces",
                 GameEnums.PointsDistribution.All => "PointsForAll",
                 _ => "PointsForRank",
             }),
-            Description = TranslationSheetBuilder.FindKeyByTextName(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
+            Description = TranslationSheetBuilder.FindTextKeyByConstantName(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
         };
     }
 

@@ -13,7 +13,7 @@ public static class Rewards
     {
         var data = new RetentionRewardData();
         data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookAccountLink, rewards = [CreateReward(RewardType.PaddockTokens, 20)] });
-        for (var series = 0; series <= EndGameSeries; series++)
+        for (var series = 0; series <= EndGameSeriesId; series++)
         {
             data.freeRewards[$"{series}"] = new()
             {
@@ -29,7 +29,7 @@ public static class Rewards
     public static DailyLoginRewardsData DailyLogin()
     {
         var data = new DailyLoginRewardsData();
-        for (var series = 0; series <= EndGameSeries; series++)
+        for (var series = 0; series <= EndGameSeriesId; series++)
         {
             var m = GetTypicalWinPrize(series);
             GlobalPlayerReward[] week =
@@ -253,7 +253,7 @@ public static class Rewards
             int commonMaterialAmount = 15 + 3 * k, rareMaterialAmount = 8 + 2 * k, legendaryMaterialAmount = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrize(EndGameChampionshipLevel)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrizeAtCareerStep(ChampionshipsBeforeEndGame)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
             };
             effect(node);

@@ -11,7 +11,7 @@ public static class ShopOffers
         var items = new List<ShopItem>();
         // The packs that a player is offered depend on his series. Each entry has the first and the last series
         // of a range, and the prize for a win there. The packs contain multiples of this prize.
-        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
+        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrizeAtCareerStep(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
         string[] sizeNames = ["small", "medium", "large"];
         foreach (var (from, to, moneyPerRaceWin) in seriesRanges)
             for (var size = 0; size < 3; size++)
@@ -43,7 +43,7 @@ public static class ShopOffers
         items.Add(Bundle(texts, BlackWingsBundleId, GameEnums.StoreSections.LiveryBundles, 40, Set(12),
             "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", isSoldOnce: true));
 
-        for (var series = 1; series <= EndGameSeries; series++)
+        for (var series = 1; series <= EndGameSeriesId; series++)
             Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * GetTypicalWinPrize(series) },
                 "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»", series, series, isSoldOnce: true);
 
@@ -100,7 +100,7 @@ public static class ShopOffers
     {
         var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
         var items = new List<ShopItem>();
-        for (var series = 0; series <= EndGameSeries; series++)
+        for (var series = 0; series <= EndGameSeriesId; series++)
         {
             // Sells money for half of its usual price.
             Add($"daily_0_{series}", 5, new() { MN = 2 * GetTypicalWinPrize(series) }, series);

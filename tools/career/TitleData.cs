@@ -11,7 +11,7 @@ namespace CareerTool;
 /// </summary>
 public static class TitleData
 {
-    public static Dictionary<string, object> Build(TraitTables traits, TranslationSheetBuilder texts, BalanceDataAsset cards)
+    public static Dictionary<string, object> Build(TraitGenerator traits, TranslationSheetBuilder texts, BalanceDataAsset cards)
     {
         var (engineTechTrees, techTreeNodes) = Rewards.CustomEngine();
         var (offers, weeklyShopEntries, fortnightlyShopEntries) = Rewards.CreateTournamentShop();
@@ -26,7 +26,7 @@ public static class TitleData
                 ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
                 ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = true,
             },
-            ["StatsTraits"] = traits.Stats,
+            ["StatsTraits"] = traits.StatsTraits,
             ["LeaderboardRewards"] = Rewards.CreateLeaderboardRewards(),
             ["HeadquartersBalanceData"] = Development.Headquarters(),
             ["PerformanceBalanceData"] = Ladder.CreateCarPerformanceRanges(),
@@ -44,7 +44,7 @@ public static class TitleData
             ["TournamentShortStore"] = weeklyShopEntries,
             ["TournamentLongStore"] = fortnightlyShopEntries,
             ["CosmeticCosts"] = offers,
-            ["GMAVotesList"] = CreateStrategyVotes(cards),
+            ["GMAVotesList"] = CreateStrategyBanBallots(cards),
             ["GMABalanceData"] = new GMABalanceData
             {
                 GMAPublicTickInterval = 7 * 86400, GMAPublicVoteOpenOffset = 86400, GMAPublicVoteCloseOffset = 3600, GMAT7VoteCloseOffset = 3600,
@@ -83,7 +83,7 @@ public static class TitleData
         {
             ("Staff", BalancingValuesByName["StaffUnlockTier"]), ("Strategies", BalancingValuesByName["StrategiesUnlockTier"]), ("ExhibitionRace", BalancingValuesByName["ExhibitionUnlockTier"]),
             ("Sponsors", BalancingValuesByName["SponsorsUnlockTier"]), ("Gearbox", BalancingValueListsByName["PartDevUnlock"][1]), ("Suspension", BalancingValueListsByName["PartDevUnlock"][2]),
-            ("EngineUpgrade", BalancingValuesByName["EngineDevUnlockRank"]), ("Tournament", BalancingValuesByName["TournamentUnlockTier"]), ("OwnEngine", PriceAndPrizeFormulas.EndGameSeries),
+            ("EngineUpgrade", BalancingValuesByName["EngineDevUnlockRank"]), ("Tournament", BalancingValuesByName["TournamentUnlockTier"]), ("OwnEngine", PriceAndPrizeFormulas.EndGameSeriesId),
         }
         where feature.Item2 == series
         select feature.Item1;
@@ -99,7 +99,7 @@ public static class TitleData
     };
 
     /// <summary>The pairs of strategies on which players vote, one pair each week.</summary>
-    private static GMAVoteOptionData[] CreateStrategyVotes(BalanceDataAsset cards)
+    private static GMAVoteOptionData[] CreateStrategyBanBallots(BalanceDataAsset cards)
     {
         var lowestRarityStrategyIds = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
         return [.. Enumerable.Range(0, lowestRarityStrategyIds.Length).Select(week => new GMAVoteOptionData
@@ -131,7 +131,7 @@ public static class TitleData
             var team = i % TutorialRaceSetup.OpponentCount;
             return new TutorialSimTeamData
             {
-                teamName = RivalTeams.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,
+                teamName = BuiltInTeams.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,
                 team = new()
                 {
                     Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],

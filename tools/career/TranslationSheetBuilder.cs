@@ -48,7 +48,7 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     }
 
     /// <summary>Finds the key of a text by the text's name. Searches all text sheets that are already stored.</summary>
-    public static string FindKeyByTextName(string name) =>
+    public static string FindTextKeyByConstantName(string name) =>
         Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
 
     /// <summary>

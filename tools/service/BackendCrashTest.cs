@@ -23,9 +23,9 @@ public static class BackendCrashTest
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
         CreateRichPlayers(folder, postgres, out var deviceIds);
         var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new BackendServiceProcess(folder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
-        var clients = Array.ConvertAll(services, host => new ServiceClient(host.Address));
+        var clients = Array.ConvertAll(services, host => new BackendServiceClient(host.Address));
         var (isTestOver, faults, actionCount) = (false, new List<string>(), 0);
-        var content = new CareerContent();
+        var content = new GameContent();
         var players = deviceIds.Select(deviceId => new PlayerClient(deviceId, clients)).ToList();
         var playerTasks = players.Select((player, i) => Task.Run(async () =>
         {
@@ -83,7 +83,7 @@ public static class BackendCrashTest
     /// Lets a player buy, race, hire staff and train his driver, and checks
     /// after each of these actions that his money and other values are right.
     /// </summary>
-    private sealed class PlayerActionTester(PlayerClient player, CareerContent content, Dice random)
+    private sealed class PlayerActionTester(PlayerClient player, GameContent content, Dice random)
     {
         private readonly ShopItem _moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(Series));
@@ -109,7 +109,7 @@ public static class BackendCrashTest
                 0 => await Buy(previousBalances),
                 1 => await Race(previousBalances),
                 2 when previousBalances.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(previousBalances),
-                3 when DriverRules.CanUseMoreExperience(content, NewAccount.Drivers[0], driver) => await TrainDriver(previousBalances, driver),
+                3 when DriverRules.IsMoreExperienceUseful(content, NewAccount.Drivers[0], driver) => await TrainDriver(previousBalances, driver),
                 _ => await Buy(previousBalances),
             };
             var currentBalances = (await ReadBalancesAndDriverCard()).Purse;
@@ -147,7 +147,7 @@ public static class BackendCrashTest
             await player.Call(server => server.Driver_PurchaseXP(new()));
             return balances with
             {
-                Tokens = balances.Tokens - content.ConfigNumbers["DriverXPPurchaseTokensCost"],
+                Tokens = balances.Tokens - content.RemoteConfigInts["DriverXPPurchaseTokensCost"],
                 Experience = balances.Experience + DriverRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
             };
         }

@@ -83,7 +83,7 @@ public sealed class EnduranceTest : IDisposable
                 LogIn(player);
                 // If the race's result was stored before the service was killed, the player
                 // gets his prizes. Otherwise, he gets his fee back.
-                if (HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) CollectPrizes(player);
+                if (HasStoredKey(player, RaceResultProcessor.RaceOutcomeKey)) CollectPrizes(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
                     Call(player, server => server.Championship_RefundRaceFees());
@@ -133,13 +133,13 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) ReportFault(player, "lost his race with the database");
+            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceResultProcessor.RaceOutcomeKey)) ReportFault(player, "lost his race with the database");
         }
     }
 
     private void CollectPrizes(Player player)
     {
-        if (!HasStoredKey(player, RaceSettlement.RaceOutcomeKey))
+        if (!HasStoredKey(player, RaceResultProcessor.RaceOutcomeKey))
         {
             ReportFault(player, "has no result");
             return;
@@ -233,8 +233,8 @@ public sealed class EnduranceTest : IDisposable
         }
     }
 
-    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, ServerRequestBuilder.Record(server => function(server)).ToRequest()).GetResultOrThrow());
-    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, ServerRequestBuilder.Record(function).ToRequest()).GetResultOrThrow();
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, ServerRequestBuilder.FromCall(server => function(server)).ToRequest()).GetResultOrThrow());
+    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, ServerRequestBuilder.FromCall(function).ToRequest()).GetResultOrThrow();
 
     public void Dispose()
     {

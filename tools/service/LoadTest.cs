@@ -20,7 +20,7 @@ public sealed class LoadTest : IDisposable
     /// One player in ten is already racing when all others log in. The number of these early players is
     /// rounded down to a multiple of 30, so that they fill whole races and friends' rooms.
     /// </summary>
-    private const int PlayersPerEarlyRacer = 10, EarlyRacersPerGroup = 30;
+    private const int FirstLoginWaveDivisor = 10, PlayersFillingWholeRaces = 30;
 
     public sealed record Options(int PlayerCount, TimeSpan Duration)
     {
@@ -44,10 +44,10 @@ public sealed class LoadTest : IDisposable
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
         public int LongestDatagramLength { get; init; }
-        public double LateFrameShare { get; init; }
+        public double LateServerFrameShare { get; init; }
 
         /// <summary>The share of the match server's frames that were late while most of the players were logging in.</summary>
-        public double LateFrameShareDuringLogins { get; init; }
+        public double LateServerFrameShareDuringLogins { get; init; }
 
         /// <summary>The duration of logins in milliseconds: the median, and the value that one login in a hundred exceeds.</summary>
         public (double Middle, double Slowest) Login { get; init; }
@@ -57,7 +57,7 @@ public sealed class LoadTest : IDisposable
         public (long First, long Last) MemoryBytes { get; init; }
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
-            a match takes {ProcessorCoresPerMatch:0.00%} of a core: {(ProcessorCoresPerMatch > 0 ? 1 / ProcessorCoresPerMatch : 0):0} matches a core; {LateFrameShare:0.00%} of the frames late, {LateFrameShareDuringLogins:0.00%} while they came in
+            a match takes {ProcessorCoresPerMatch:0.00%} of a core: {(ProcessorCoresPerMatch > 0 ? 1 / ProcessorCoresPerMatch : 0):0} matches a core; {LateServerFrameShare:0.00%} of the frames late, {LateServerFrameShareDuringLogins:0.00%} while they came in
             a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagramLength} bytes
             login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsFromConnectionToGrid:0} s
             {Races} results stored; {FailedRaceAttemptCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
@@ -131,9 +131,9 @@ public sealed class LoadTest : IDisposable
 
     private Report MeasureLoad(Action<string>? reportProgress)
     {
-        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerEarlyRacer / EarlyRacersPerGroup * EarlyRacersPerGroup)], laterPlayers = _players[earlyPlayers.Length..];
+        Player[] earlyPlayers = _players[..(_players.Length / FirstLoginWaveDivisor / PlayersFillingWholeRaces * PlayersFillingWholeRaces)], laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
-        Thread[] threads = [.. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => UpdatePlayersOfThread(share)) { IsBackground = true, Name = "Players" })];
+        Thread[] threads = [.. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => SimulatePlayersOfThread(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
 
         using var neverSetEvent = new ManualResetEventSlim();
@@ -167,13 +167,13 @@ public sealed class LoadTest : IDisposable
         foreach (var player in _players) player.MatchClient?.Dispose();
         _server.Dispose();
 
-        foreach (var player in _players) CheckRaceCount(player);
+        foreach (var player in _players) VerifyStoredRaceCount(player);
         _loginMilliseconds.Sort();
         return new(_players.Sum(player => player.Races), _failedRaceAttemptCount, [.. _faults.Distinct().Take(20)])
         {
             ProcessorCoresPerMatch = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorSecondsAtEnd - processorSecondsAtStart) / seconds / ((double)matchCountSum / measurementCount),
             BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
-            LongestDatagramLength = _longestDatagramLength, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
+            LongestDatagramLength = _longestDatagramLength, LateServerFrameShare = GetLateFrameShare(load, loadAtEnd), LateServerFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
             MaxSecondsFromConnectionToGrid = _secondsFromConnectionToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
         };
@@ -186,7 +186,7 @@ public sealed class LoadTest : IDisposable
     private (long Bytes, long Packets) GetTraffic() =>
         (_players.Sum(player => player.ReceivedBytes + (player.MatchClient?.ReceivedBytes ?? 0)), _players.Sum(player => player.ReceivedPacketCount + (player.MatchClient?.ReceivedPacketCount ?? 0)));
 
-    private void CheckRaceCount(Player player)
+    private void VerifyStoredRaceCount(Player player)
     {
         var races = _backend.RunAs(player.Id, call => call.Player.Statistics["Races"]);
         if (races != player.Races) ReportFault($"Player {player.Number} was paid for {races} races and drove {player.Races}.");
@@ -211,22 +211,22 @@ public sealed class LoadTest : IDisposable
 
     private bool Pay(Player player)
     {
-        var payment = Json.Read<PayForRaceResult>(Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
+        var payment = Json.Read<PayForRaceResult>(CallAndGetResultJson(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
         if (payment.RaceStillOn > 0) return false;
-        Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        CallAndGetResultJson(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         return true;
     }
 
-    private string Call(Player player, Action<IServerFunctions> function)
+    private string CallAndGetResultJson(Player player, Action<IServerFunctions> function)
     {
-        var call = ServerRequestBuilder.Record(function).ToRequest();
+        var call = ServerRequestBuilder.FromCall(function).ToRequest();
         var (done, failure) = _backend.HandleRequest(call, ref player.LoginTicket);
         var reply = done as FunctionReply;
         if ((failure?.Message ?? reply?.GetRefusalReason() ?? reply?.Error?.StackTrace) is { } reason) ReportFault($"{call.Function}: {reason}");
         return reply?.FunctionResult ?? "{}";
     }
 
-    private void UpdatePlayersOfThread(int share)
+    private void SimulatePlayersOfThread(int share)
     {
         using var neverSetEvent = new ManualResetEventSlim();
         Player[] own = [.. _players.Where(player => player.Number % PlayerThreadCount == share)];
@@ -287,7 +287,7 @@ public sealed class LoadTest : IDisposable
         if ((player.HasToPayEntryFee || _options.ShouldRaceInFriendsRooms) && !HasNoMatch(player)) return false;
         if (player.HasPrizesToCollect)
         {
-            Call(player, server => server.PostRace_ProcessResults());
+            CallAndGetResultJson(player, server => server.PostRace_ProcessResults());
             player.Races++;
             player.HasPrizesToCollect = false;
         }

@@ -29,9 +29,9 @@ public sealed class MatchServerClient : IDisposable
     private readonly Random _random;
     private readonly List<(double At, byte[] Bytes, bool IsOut)> _datagramsOnTheWay = [];
     private readonly byte[] _buffer = new byte[2048];
-    private long _sessionId = -1;
+    private long _loginSessionId = -1;
     private short _packetNumber, _lastPingId;
-    private double _nextUpdateTime;
+    private double _nextSendTime;
     private PingSetupStage _matchSetupStage;
     private int _notInMatchReplyCount;
     private bool _isAwaitingPong;
@@ -49,7 +49,7 @@ public sealed class MatchServerClient : IDisposable
     public RSPMatchDetails? Match { get; private set; }
     public MSG_Response_ResourceData? RaceScheduleAndTeams { get; private set; }
     public RSPPlayerQualifyingData[]? Grid { get; private set; }
-    public MSG_Update_RaceHistory? RaceHistory { get; private set; }
+    public MSG_Update_RaceHistory? LastRaceHistory { get; private set; }
     public int Team => Array.Find(RaceScheduleAndTeams!.playerData, team => team.playerPlayfabID == _playerId)!.playerTeamIndex;
 
     /// <summary>The friends' room that the player is in, as the server last described it.</summary>
@@ -77,8 +77,8 @@ public sealed class MatchServerClient : IDisposable
     public void Update(double now)
     {
         ReceiveDatagrams(now);
-        if (CurrentStage is Stage.Home or Stage.Failed || now < _nextUpdateTime) return;
-        _nextUpdateTime = now + 1;
+        if (CurrentStage is Stage.Home or Stage.Failed || now < _nextSendTime) return;
+        _nextSendTime = now + 1;
         switch (CurrentStage)
         {
             case Stage.Connecting: Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()); break;
@@ -118,7 +118,7 @@ public sealed class MatchServerClient : IDisposable
     {
         var message = !shouldWrapInNetworkMessage ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
         _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
-        var packet = new NetworkPacket().Setup(_sessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
+        var packet = new NetworkPacket().Setup(_loginSessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
     }
 
@@ -195,7 +195,7 @@ public sealed class MatchServerClient : IDisposable
             case MessageType.AUTH_response_Success when CurrentStage == Stage.LoggingIn:
                 var loginReply = packet.ReadBody<RSPAuthRequestSuccess>();
                 if (!_serverPublicKey.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
-                _sessionId = loginReply.playerSessionID;
+                _loginSessionId = loginReply.playerSessionID;
                 EnterStage(_mode == GameModes.PlayWithFriends ? Stage.InFriendsRoom : Stage.JoiningQueue);
                 break;
             case MessageType.GROUP_response_CreateGroup:
@@ -232,11 +232,11 @@ public sealed class MatchServerClient : IDisposable
             case MessageType.MATCH_response_Setup_QualifyingResults when CurrentStage == Stage.Setup:
                 Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(), packet.Read<TimestampMessage>().message)!.qualifyingResults;
                 _matchSetupStage = PingSetupStage.FrequentData;
-                _nextUpdateTime = 0;
+                _nextSendTime = 0;
                 break;
             case MessageType.MATCH_response_Setup_FrequentData when CurrentStage == Stage.Setup:
                 _matchSetupStage = PingSetupStage.RegularData;
-                _nextUpdateTime = 0;
+                _nextSendTime = 0;
                 break;
             case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup: EnterStage(Stage.Racing); break;
             case MessageType.MATCH_update_RegularUpdate:
@@ -244,7 +244,7 @@ public sealed class MatchServerClient : IDisposable
                 LatestState = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
                 break;
             case MessageType.MATCH_response_SyncRaceData:
-                RaceHistory = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
+                LastRaceHistory = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
                 EnterStage(Stage.Home);
                 break;
         }
@@ -259,7 +259,7 @@ public sealed class MatchServerClient : IDisposable
         EnterStage(Stage.InFriendsRoom);
     }
 
-    private void EnterStage(Stage stage) => (CurrentStage, _nextUpdateTime) = (stage, 0);
+    private void EnterStage(Stage stage) => (CurrentStage, _nextSendTime) = (stage, 0);
 
     public void Dispose()
     {

@@ -18,7 +18,7 @@ public static class ReplyExtensions
 /// Plays on a service without starting a game. Like the game, repeats an unanswered call with the same ID until
 /// there is a reply. If several services share a database, sends its calls to each of them in turn.
 /// </summary>
-public sealed class PlayerClient(string deviceId, params ServiceClient[] services)
+public sealed class PlayerClient(string deviceId, params BackendServiceClient[] services)
 {
     /// <summary>
     /// The number of attempts after which a call fails. They take at least eight
@@ -60,7 +60,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
 
     private async Task<string> CallAndGetResult(Action<IServerFunctions> function)
     {
-        var reply = await SendRequest(ServerRequestBuilder.Record(function).ToRequest(Guid.NewGuid().ToString("N")));
+        var reply = await SendRequest(ServerRequestBuilder.FromCall(function).ToRequest(Guid.NewGuid().ToString("N")));
         return reply.GetResultOrThrow();
     }
 

@@ -9,7 +9,7 @@ switch (args)
     case ["host", var folder, var database, var clockStartTime, var port]:
         return BackendServiceProcess.Run(folder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var options]:
-        await ServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
+        await BackendServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
         return RunLoadTest(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var options]:
         using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true) : null)
@@ -27,7 +27,7 @@ switch (args)
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["siege", var minutes, .. var options]:
-        var attackReport = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText] ? double.Parse(pauseMillisecondsText) : 0));
+        var attackReport = await ServiceAttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText] ? double.Parse(pauseMillisecondsText) : 0));
         Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianResponseMilliseconds:0.0} ms, 99th percentile {attackReport.Percentile99ResponseMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;

@@ -18,7 +18,7 @@ public sealed class ShowBalanceValuesCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var race = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), arguments.ReadEnumValue("length", RaceSessionLength.Medium))
+        var race = new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), arguments.ReadEnumValue("length", RaceSessionLength.Medium))
         {
             RuleSet = arguments.Text("rules", RaceBalancingValues.StandardRules),
         };

@@ -47,7 +47,7 @@ static void WriteConstants(TextSheets sheets, string file)
         """.ReplaceLineEndings("\n"));
     foreach (var row in sheets.Rows.Where(row => row.Name.Length > 0).OrderBy(row => row.Name, StringComparer.Ordinal))
     {
-        var english = row.Texts[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
+        var english = row.Translations[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
         code.Append($"    /// <summary>{english}</summary>\n    public const string {row.Name} = \"{row.Id}\";\n");
     }
     GeneratedFileWriter.WriteIfChanged(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
@@ -62,7 +62,7 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
         // genderTarget names the person whose gender decides which variant of the text is
         // shown. It is stored for all languages, even those without variants, so that the
         // game warns in any language if the code doesn't say which person is meant.
-        var entries = row.Texts.Select(text => TextMarkupParser.Prepare(row.Id, text)).ToList();
+        var entries = row.Translations.Select(text => TextMarkupParser.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }
     using var stream = new MemoryStream();

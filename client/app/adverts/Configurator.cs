@@ -56,8 +56,8 @@ public static class Configurator
     /// <returns>Whether the provider of adverts is ready or being set up.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
-        if (State.PersonalDataPolicy is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
-        State.PersonalDataPolicy = policy;
+        if (State.DataProtectionRules is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
+        State.DataProtectionRules = policy;
         return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, customParameters);
     }
 }
@@ -97,12 +97,12 @@ public sealed class AdvertServices
 {
     public readonly IronSourceWrapper ProviderWrapper = new();
     public readonly SponsorAdvertProvider Provider = new();
-    public readonly Dictionary<Placement, string> RequestIDsByPlacement = [];
-    public readonly Dictionary<string, string> AdNetworksByRequestID = [];
+    public readonly Dictionary<Placement, string> RunningRequestIDsByPlacement = [];
+    public readonly Dictionary<string, string> AdNetworksByRunningRequestID = [];
     public IConfiguratorListener? Configurator;
     public IRewardedVideosListener? RewardedVideos;
     public IInterstitialsListener? Interstitials;
-    public IDataProtection? PersonalDataPolicy;
+    public IDataProtection? DataProtectionRules;
     public bool EventLogging;
     public string UserId = "";
 }

@@ -21,7 +21,7 @@ public static class EventReport
     public static void Show(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network != UnknownNetwork) State.AdNetworksByRequestID[GetRequestIdForPlacement(placement)] = network;
+        if (network != UnknownNetwork) State.AdNetworksByRunningRequestID[GetRequestIdForPlacement(placement)] = network;
         Report(placement, "show", network: network, includesAdUnit: true, name: placement.EventReportingName);
     }
 
@@ -37,7 +37,7 @@ public static class EventReport
     public static void Dismiss(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network == UnknownNetwork && State.AdNetworksByRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork)) network = $"{lastKnownNetwork} (Assumed)";
+        if (network == UnknownNetwork && State.AdNetworksByRunningRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork)) network = $"{lastKnownNetwork} (Assumed)";
         Report(placement, "dismiss", network: network);
         ResetRequestIdForPlacement(placement);
     }
@@ -58,12 +58,12 @@ public static class EventReport
 
     public static string GetRequestIdForPlacement(Placement placement)
     {
-        if (State.RequestIDsByPlacement.GetValueOrDefault(placement) is { Length: > 0 } requestID) return requestID;
+        if (State.RunningRequestIDsByPlacement.GetValueOrDefault(placement) is { Length: > 0 } requestID) return requestID;
         var now = new DateTimeOffset(Services.Current.Clock.UtcNow, TimeSpan.Zero).ToUnixTimeMilliseconds();
-        return State.RequestIDsByPlacement[placement] = $"{Configurator.GetUserId()}@{now}";
+        return State.RunningRequestIDsByPlacement[placement] = $"{Configurator.GetUserId()}@{now}";
     }
 
-    public static void ResetRequestIdForPlacement(Placement placement) => State.RequestIDsByPlacement.Remove(placement);
+    public static void ResetRequestIdForPlacement(Placement placement) => State.RunningRequestIDsByPlacement.Remove(placement);
 
     private static void Report(Placement placement, string step, string? reason = null, string? network = null, bool includesAdUnit = false, string name = "")
     {

@@ -8,13 +8,13 @@ using SkiaSharp;
 /// <summary>The list of all asset bundles, with the dependencies and the SHA-256 of each.</summary>
 public sealed class AssetBundleManifest
 {
-    public sealed class BundleEntry
+    public sealed class BundleInfo
     {
         public string[] Dependencies = [];
         public string SHA256 = "";
     }
 
-    public Dictionary<string, BundleEntry> Bundles = new(StringComparer.Ordinal);
+    public Dictionary<string, BundleInfo> Bundles = new(StringComparer.Ordinal);
 }
 
 public sealed class DownloadProgress

@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 
-/// <summary>Collects the reminders that the desktop is to show later, and hands them to a <see cref="Notifier"/> when the game closes.</summary>
+/// <summary>Collects the reminders that the desktop is to show later, and hands them to a <see cref="ReminderNotifier"/> when the game closes.</summary>
 /// <param name="reminderFolder">Folder for the lists of reminders; null to show none after the game has closed.</param>
 public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNotifications desktopNotifications)
 {
@@ -31,7 +31,7 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
             var shownNotifications = new List<ShownNotification>();
             foreach (var file in Directory.GetFiles(reminderFolder, "*.shown"))
             {
-                shownNotifications.AddRange(Notifier.Read<ShownNotification>(file));
+                shownNotifications.AddRange(ReminderNotifier.ReadJsonList<ShownNotification>(file));
                 File.Delete(file);
             }
             if (shownNotifications.Count > 0) _ = Task.Run(() => desktopNotifications.Close(shownNotifications));
@@ -50,8 +50,8 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
         {
             Directory.CreateDirectory(reminderFolder);
             var list = Path.Combine(reminderFolder, $"{Guid.NewGuid():N}.json");
-            Notifier.WriteEntries(list, [.. PlannedReminders.Select(entry => entry.Reminder)]);
-            StartNotifier(list, busAddress);
+            ReminderNotifier.WriteJsonList(list, [.. PlannedReminders.Select(entry => entry.Reminder)]);
+            StartReminderProcess(list, busAddress);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)
         {
@@ -59,7 +59,7 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
         }
     }
 
-    private static void StartNotifier(string list, string busAddress)
+    private static void StartReminderProcess(string list, string busAddress)
     {
         var ahead = CurrentClock.UtcNow - new GameClock().UtcNow;
         var start = GameExecutable.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));

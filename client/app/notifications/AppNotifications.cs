@@ -8,7 +8,7 @@ using Career;
 /// </summary>
 public sealed class AppNotifications
 {
-    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
+    public const string HAS_ACCEPTED = PreferenceKeys.NotificationPermissionGranted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
         TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
         SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification, TITLE = "Undercut";
 
@@ -33,7 +33,7 @@ public sealed class AppNotifications
     private int mLastRacePlacement = NoFinishingPlace;
     private readonly AndroidNotificationManager mNotificationManager;
     private readonly DesktopNotifications mDesktopNotifications;
-    private readonly Task<bool> mSupportCheck;
+    private readonly Task<bool> mNotificationSupportCheck;
 
     /// <summary>
     /// Without a window, as in tests, plans no reminders. Otherwise this
@@ -47,13 +47,13 @@ public sealed class AppNotifications
     {
         mDesktopNotifications = new DesktopNotifications(messageBusAddress);
         mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktopNotifications);
-        mSupportCheck = messageBusAddress == null ? Task.FromResult(false) : Task.Run(mDesktopNotifications.CheckAvailability);
+        mNotificationSupportCheck = messageBusAddress == null ? Task.FromResult(false) : Task.Run(mDesktopNotifications.CheckAvailability);
     }
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <summary>Whether this desktop shows notifications; false until it has answered.</summary>
-    public bool isSupported => mSupportCheck is { IsCompletedSuccessfully: true } && mSupportCheck.GetAwaiter().GetResult();
+    public bool isSupported => mNotificationSupportCheck is { IsCompletedSuccessfully: true } && mNotificationSupportCheck.GetAwaiter().GetResult();
 
     /// <summary>Shows a notification immediately, for example when a friend comes online.</summary>
     public void ShowNotificationNow(string text)

@@ -27,7 +27,7 @@ public sealed class DesktopNotifications(string? address)
         // Encode the text if this desktop reads it as markup. Other desktops show the text as it is.
         if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
         var id = await connection.CallMethodAsync(CreateNotificationMessage(), static (message, _) => message.GetBodyReader().ReadUInt32());
-        return new ShownNotification(await GetServiceID(connection), id);
+        return new ShownNotification(await GetNotificationServiceID(connection), id);
 
         MessageBuffer CreateNotificationMessage()
         {
@@ -48,7 +48,7 @@ public sealed class DesktopNotifications(string? address)
     {
         // Close only notifications of this desktop session. IDs begin anew
         // in each session, so an older ID may now belong to another program.
-        var serviceID = await GetServiceID(connection);
+        var serviceID = await GetNotificationServiceID(connection);
         foreach (var notification in notifications.Where(notification => notification.Service == serviceID)) await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
         return true;
 
@@ -97,7 +97,7 @@ public sealed class DesktopNotifications(string? address)
     /// Identifies the current run of the notification service. After a restart, the service uses the same
     /// notification IDs again, so an ID from an earlier run may belong to another program's notification.
     /// </summary>
-    private static async Task<string> GetServiceID(DBusConnection connection) => $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
+    private static async Task<string> GetNotificationServiceID(DBusConnection connection) => $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
 
     private static Task<string> CallMessageBus(DBusConnection connection, string methodName, string? name)
     {

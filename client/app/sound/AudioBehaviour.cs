@@ -25,7 +25,7 @@ public sealed class AudioBehaviour
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
         loop = recipe?.Loop ?? name == "music";
         var isDriveBy = name.StartsWith("driveBy");
-        var group = audioType == AudioType.Music ? SoundGroup.Music : isDriveBy || (loop && name != "moneyGain") ? SoundGroup.Background : SoundGroup.Front;
+        var group = audioType == AudioType.Music ? SoundGroup.Music : isDriveBy || (loop && name != "moneyGain") ? SoundGroup.AmbienceAndEngines : SoundGroup.Front;
         // Let a loop continue where it was stopped, because the sound of money being counted is stopped and started again in every frame.
         mAudioSource = new(group, maxVoices: isDriveBy ? 3 : 1) { Loop = loop, ShouldDuckOthers = recipe?.ShouldDuckOthers ?? false, MaxResumablePauseSeconds = loop ? 0.1f : 0 };
         ResetAvailableClipIDs();

@@ -48,7 +48,7 @@ public sealed class RaceEngineSounds
         /// Rises from 0 to 1 while the car is among the nearest ones, and then
         /// falls again, so that no engine sound starts or stops abruptly.
         /// </summary>
-        public float FadeLevel;
+        public float VolumeFactor;
         public bool IsAmongNearestCars;
         public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSecondsLeft, ThrottleBlipSecondsLeft, ClutchSlip;
 
@@ -84,10 +84,10 @@ public sealed class RaceEngineSounds
         /// <returns>False once nothing is left to hear.</returns>
         public bool FadeOut(float seconds)
         {
-            var left = FadeLevel > 0 ? Math.Max(0, 1 - seconds / Fade / FadeLevel) : 0;
+            var left = VolumeFactor > 0 ? Math.Max(0, 1 - seconds / Fade / VolumeFactor) : 0;
             Engine.Left *= left;
             Engine.Right *= left;
-            return (FadeLevel -= seconds / Fade) > -0.5f;
+            return (VolumeFactor -= seconds / Fade) > -0.5f;
         }
     }
 
@@ -126,16 +126,16 @@ public sealed class RaceEngineSounds
         foreach (var car in cars)
         {
             if (!_engineSoundsByCar.TryGetValue(car.Id, out var engineSound) || !engineSound.IsAmongNearestCars) continue;
-            engineSound.FadeLevel = Math.Clamp(engineSound.FadeLevel + seconds / Fade, 0, 1);
+            engineSound.VolumeFactor = Math.Clamp(engineSound.VolumeFactor + seconds / Fade, 0, 1);
             engineSound.UpdateEngineAndGear(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
 
             var offset = car.Position - listenerPosition;
             var distance = Math.Max(1, offset.Length());
             var recedingSpeed = Vector3.Dot(car.Velocity - followedCar.Velocity, offset) / distance;
             engineSound.Engine.EngineSpeedFraction *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
-            engineSound.Engine.MaxFrequency = 16_000 / (1 + distance / 18);
+            engineSound.Engine.LowPassCutoffFrequency = 16_000 / (1 + distance / 18);
             var angle = (Math.Clamp(Vector3.Dot(offset, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
-            var carVolume = 27 / (12 + distance) * Volume * engineSound.FadeLevel;
+            var carVolume = 27 / (12 + distance) * Volume * engineSound.VolumeFactor;
             engineSound.Engine.Left = MathF.Cos(angle) * 1.41421f * carVolume;
             engineSound.Engine.Right = MathF.Sin(angle) * 1.41421f * carVolume;
         }

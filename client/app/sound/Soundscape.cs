@@ -10,7 +10,7 @@ public sealed class Soundscape
     private const float FadeSeconds = 1.5f;
 
     /// <summary>How far from the finish line the grandstand is heard, as a share of the lap.</summary>
-    private const float GrandstandRangeInLaps = 0.12f;
+    private const float GrandstandAudibleLapFraction = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
     private static readonly Dictionary<string, string> OpeningSoundsByPage = new()
@@ -31,7 +31,7 @@ public sealed class Soundscape
     private readonly List<AudibleCar> _audibleCars = [];
     private string _screenName = "";
     private UIDialogBox? _topDialog;
-    private float _secondsToAnnouncement, _cameraZoom, _closenessToFinishLine = 1, _raceVolume = 1;
+    private float _secondsToAnnouncement, _cameraZoom, _finishLineSoundVolume = 1, _raceVolume = 1;
     private SessionManager.Flag _previousFlag;
     private int _retiredOwnCarCount;
 
@@ -79,7 +79,7 @@ public sealed class Soundscape
     private void OnScreenOpened(string name)
     {
         _secondsToAnnouncement = name is nameof(UIScreenType.TyreSelectScreen) ? 1 : 0;
-        _audio.library.CarClass = GetCarClass();
+        _audio.library.CarClass = GetCarClassForSounds();
         if (OpeningSoundsByPage.TryGetValue(name, out var sound)) _audio[sound].Play();
     }
 
@@ -92,7 +92,7 @@ public sealed class Soundscape
     }
 
     /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
-    private static string GetCarClass() => CarRenderManager.instance.GetCarBodyType(Game.instance.player?.team?.GetLiveryData()) switch
+    private static string GetCarClassForSounds() => CarRenderManager.instance.GetCarBodyType(Game.instance.player?.team?.GetLiveryData()) switch
     {
         "Endurance" => "endurance",
         "GT" => "gt",
@@ -160,7 +160,7 @@ public sealed class Soundscape
         _audio.ambienceCars.ChangeVolume(volume * _raceVolume);
         _audio.ambienceCarsFormulaE.ChangeVolume(volume * _raceVolume);
         // Make the sound of cars that cross the finish line quieter when the followed car is far from the line.
-        _audio.driveBy.ChangeVolume(volume * _raceVolume * _closenessToFinishLine);
+        _audio.driveBy.ChangeVolume(volume * _raceVolume * _finishLineSoundVolume);
         SetTarget(_audio.ambienceLocation, 1);
         SetTarget(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
@@ -192,8 +192,8 @@ public sealed class Soundscape
     private void UpdateTracksideSounds(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
-        _closenessToFinishLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandRangeInLaps, 0, 1);
-        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _closenessToFinishLine));
+        _finishLineSoundVolume = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandAudibleLapFraction, 0, 1);
+        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _finishLineSoundVolume));
         if (vehicle.pathController.IsOnPitlanePath()) SetTarget(_audio.ambiencePitlane, 1);
     }
 

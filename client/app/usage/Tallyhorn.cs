@@ -41,13 +41,13 @@ public sealed class Tallyhorn : IDisposable
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
         (_eventQueueFolder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
-        AnalyticsPropertyStore = new(folder, Logger);
+        ReceivedAnalyticsProperties = new(folder, Logger);
         MetricsReporter = new(_httpClient);
     }
 
     public TallyhornLogger Logger { get; } = new();
     public TallyhornDatadogReporter MetricsReporter { get; }
-    public ServerContentPersistence AnalyticsPropertyStore { get; }
+    public ServerContentPersistence ReceivedAnalyticsProperties { get; }
 
     /// <summary>Null until the backend has handed out a key; until then all events wait.</summary>
     private EnvironmentProperties? ApiCredentials { get; set; }
@@ -59,8 +59,8 @@ public sealed class Tallyhorn : IDisposable
 
     public int WaitingEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
-    private string? FilePath => GetFilePath(_eventQueueFolder);
-    private static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
+    private string? EventQueuePath => GetEventQueuePath(_eventQueueFolder);
+    private static string? GetEventQueuePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
     /// <summary>
     /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't use the game's
@@ -80,11 +80,11 @@ public sealed class Tallyhorn : IDisposable
     {
         if (Started) return;
         Started = true;
-        if (!System.IO.File.Exists(FilePath)) return;
+        if (!System.IO.File.Exists(EventQueuePath)) return;
         try
         {
-            if (new FileInfo(FilePath).Length <= MaxFileBytes)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(FilePath)) ?? []).OfType<Event>().Where(IsValidStoredEvent), .. _events];
+            if (new FileInfo(EventQueuePath).Length <= MaxFileBytes)
+                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(EventQueuePath)) ?? []).OfType<Event>().Where(IsValidStoredEvent), .. _events];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -92,7 +92,7 @@ public sealed class Tallyhorn : IDisposable
         }
 
         // Delete the stored events now, so that they aren't sent twice if the game is killed before it stores the remaining ones.
-        DeleteFile(FilePath);
+        DeleteFile(EventQueuePath);
         Logger.Info($"{_events.Count} events deserialized");
     }
 
@@ -107,11 +107,11 @@ public sealed class Tallyhorn : IDisposable
         if (!Started) return;
         Started = false;
         foreach (var pendingEventPackage in _pendingPackages.ToArray()) Requeue(pendingEventPackage);
-        if (FilePath == null || _events.Count == 0) return;
+        if (EventQueuePath == null || _events.Count == 0) return;
         try
         {
-            System.IO.File.WriteAllText(FilePath + ".new", JsonSerializer.Serialize(_events));
-            System.IO.File.Move(FilePath + ".new", FilePath, true);
+            System.IO.File.WriteAllText(EventQueuePath + ".new", JsonSerializer.Serialize(_events));
+            System.IO.File.Move(EventQueuePath + ".new", EventQueuePath, true);
             _events.Clear();
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
@@ -126,7 +126,7 @@ public sealed class Tallyhorn : IDisposable
     /// </summary>
     public static void DeleteStoredEvents(string? folder)
     {
-        DeleteFile(GetFilePath(folder));
+        DeleteFile(GetEventQueuePath(folder));
         DeleteFile(ServerContentPersistence.GetFilePath(folder));
     }
 
@@ -267,7 +267,7 @@ public sealed class Tallyhorn : IDisposable
     {
         using var text = new StreamReader(reply.Content.ReadAsStream());
         var response = ServerResponse.Read(text.ReadToEnd(), _userId, pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
-        if (response != null) AnalyticsPropertyStore.StoreAndNotifySubscribers(response);
+        if (response != null) ReceivedAnalyticsProperties.StoreAndNotifySubscribers(response);
         pendingPackage.OnReply?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 

@@ -1,7 +1,7 @@
 using System.Diagnostics;
 
 /// <summary>Is called whenever a usage event about the session or a race has to be sent.</summary>
-public interface ISessionEventReporter
+public interface IPlaySessionReporter
 {
     void ReportInitEvent();
     void ReportClientInitEvent();
@@ -13,7 +13,7 @@ public interface ISessionEventReporter
 /// Measures the length of the player's sessions and races. After a short
 /// break the session goes on; after a longer one a new session begins.
 /// </summary>
-public sealed class TallyhornBusinessLayer(Tallyhorn eventSender, ISessionEventReporter reporter)
+public sealed class TallyhornBusinessLayer(Tallyhorn eventSender, IPlaySessionReporter reporter)
 {
     private const int MaxBreakWithinSessionMilliseconds = 120_000;
 
@@ -54,7 +54,7 @@ public sealed class TallyhornBusinessLayer(Tallyhorn eventSender, ISessionEventR
         return seconds;
     }
 
-    public void OnPause(bool isPaused)
+    public void OnAppPause(bool isPaused)
     {
         if (isPaused == backgroundTimer.IsRunning) return;
         if (isPaused)

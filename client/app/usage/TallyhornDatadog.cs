@@ -26,9 +26,9 @@ public sealed class TallyhornDatadog(HttpClient http)
     private const string AppId = "hbtallyhorn";
     private const int MaxTagLength = 99;
 
-    private static readonly string GlobalFieldsJson = CreateGlobalFieldsJson();
+    private static readonly string CommonMetricFields = CreateCommonMetricFields();
 
-    private static string CreateGlobalFieldsJson()
+    private static string CreateCommonMetricFields()
     {
         string[] version = [.. TallyhornDefaults.ClientModuleVersion.Split('-')[0].Split('.'), "", "", ""];
         return $"{{\"appId\":\"{AppId}\",\"appVersion\":{EventJson.Quote(string.Join('.', version[..3]))},\"environment\":\"production\","
@@ -44,7 +44,7 @@ public sealed class TallyhornDatadog(HttpClient http)
     private static bool ShouldSkipEvent(float sentEventShare) => !Tallyhorn.ShouldQueue((int)MathF.Round(sentEventShare * 100));
 
     public static string CreateRequestBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare) =>
-        $"{{\"global\":{GlobalFieldsJson},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
+        $"{{\"global\":{CommonMetricFields},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
         + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sentEventShare:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
 
     public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare)

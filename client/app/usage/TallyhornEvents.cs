@@ -147,7 +147,7 @@ public sealed class VirtualCurrencyPurchase() : VirtualCurrencyEvent("virtual_cu
 public sealed class Match() : TallyhornEvent("match", nameof(DurationSeconds), nameof(MatchId))
 {
     public IReadOnlyList<object> CarLiveryIds { set => Set("car_livery", value); }
-    public IReadOnlyList<object> CarPerformance { set => Set("car_performance", value); }
+    public IReadOnlyList<object> OwnCarPerformanceStats { set => Set("car_performance", value); }
     public int ChampionshipId { set => Set("championship_id", value); }
     public string CircuitLayout { set => Set("circuit_layout", value, 50); }
     public string CircuitName { set => Set("circuit_name", value, 50); }
@@ -157,7 +157,7 @@ public sealed class Match() : TallyhornEvent("match", nameof(DurationSeconds), n
     public string Gamemode { set => Set("gamemode", value, 50); }
     public string MatchId { set => Set("match_id", value, 256); }
     public string Metadata { set => Set("metadata", value, 10_000); }
-    public IReadOnlyList<object> QualifyingPower { set => Set("qualifying_power", value); }
+    public IReadOnlyList<object> OwnCarQualifyingPower { set => Set("qualifying_power", value); }
     public IReadOnlyList<object> OwnCarQualifyingPlaces { set => Set("qualify_positions_results", value); }
     public IReadOnlyList<object> OwnCarRacePlaces { set => Set("race_positions_results", value); }
     public IReadOnlyList<object> StrategyIds { set => Set("strategy_ids", value); }

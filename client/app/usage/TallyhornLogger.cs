@@ -8,13 +8,13 @@ public sealed class TallyhornLogger
     public bool LogWarnings { get; set; } = Enabled;
     public bool LogInfo { get; set; } = Enabled;
 
-    public void Info(string message) => Write(LogInfo, message);
-    public void Warning(string message) => Write(LogWarnings, message);
+    public void Info(string message) => WriteIf(LogInfo, message);
+    public void Warning(string message) => WriteIf(LogWarnings, message);
 
     /// <summary>Logs an error of the library. Unlike an error in the game's own log, it doesn't end the game.</summary>
-    public void Error(string message) => Write(LogErrors, message);
+    public void Error(string message) => WriteIf(LogErrors, message);
 
-    private static void Write(bool on, string message)
+    private static void WriteIf(bool on, string message)
     {
         if (on) Console.WriteLine($"Tallyhorn: {message}");
     }

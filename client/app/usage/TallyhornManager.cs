@@ -18,7 +18,7 @@ public static class TallyhornManager
     internal sealed class UsageRecording(Tallyhorn eventSender)
     {
         public readonly Tallyhorn EventSender = eventSender;
-        public readonly TallyhornBusinessLayer SessionReporter = new(eventSender, new TallyhornBusinessLayerDelegate());
+        public readonly TallyhornBusinessLayer PlaySessionTracker = new(eventSender, new TallyhornBusinessLayerDelegate());
         public int[]? PreviousCurrencyBalances;
         public int TutorialStep;
     }
@@ -39,7 +39,7 @@ public static class TallyhornManager
         if (ActiveUsageRecording == null)
         {
             Services.Current.ActiveUsageRecording = new(new Tallyhorn(World.Current.Options.DataFolder, source, new UsageEventBackendForwarder(source)));
-            ActiveUsageRecording!.SessionReporter.Setup();
+            ActiveUsageRecording!.PlaySessionTracker.Setup();
             Services.Current.GlobalEventDispatcher.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
@@ -50,7 +50,7 @@ public static class TallyhornManager
     }
 
     public static void Update() => ActiveUsageRecording?.EventSender.Update(Clock.RealTime);
-    public static void OnPause(bool isPaused) => ActiveUsageRecording?.SessionReporter.OnPause(isPaused);
+    public static void OnAppPause(bool isPaused) => ActiveUsageRecording?.PlaySessionTracker.OnAppPause(isPaused);
 
     /// <summary>Stops recording and sending usage events. Call when the player has withdrawn his consent.</summary>
     public static void End()
@@ -79,8 +79,8 @@ public static class TallyhornManager
         state.TutorialStep = 0;
     }
 
-    public static void OnMatchStart() => ActiveUsageRecording?.SessionReporter.OnMatchStart();
-    public static void OnMatchEnd() => ActiveUsageRecording?.SessionReporter.OnMatchEnd();
+    public static void OnMatchStart() => ActiveUsageRecording?.PlaySessionTracker.OnMatchStart();
+    public static void OnMatchEnd() => ActiveUsageRecording?.PlaySessionTracker.OnMatchEnd();
 
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> createEvent)
     {
@@ -159,7 +159,7 @@ public static class TallyhornManager
 }
 
 /// <summary>Creates the events that a <see cref="TallyhornBusinessLayer"/> reports.</summary>
-public sealed class TallyhornBusinessLayerDelegate : ISessionEventReporter
+public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
 {
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
     {
@@ -180,7 +180,7 @@ public sealed class TallyhornBusinessLayerDelegate : ISessionEventReporter
             MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}", DurationSeconds = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
             ChampionshipId = progress.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
             EngineIds = EventResultsManager.GetEngineIds(team), CarLiveryIds = EventResultsManager.GetCarLiveries(team),
-            CarPerformance = ToObjects(EventResultsManager.GetCarPerformance(team)), QualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
+            OwnCarPerformanceStats = ToObjects(EventResultsManager.GetCarPerformance(team)), OwnCarQualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
             OwnCarQualifyingPlaces = ToObjects(EventResultsManager.GetQualifyingPositions(team)), OwnCarRacePlaces = ToObjects(results.GetRacePositions(team)),
         };
         if (race != null) (entry.CircuitName, entry.CircuitLayout, entry.Weather) = ($"{race.GetCircuit()}", $"{race.GetLayout()}", race.weatherCurve);

@@ -11,11 +11,11 @@ public static class UsageConsent
     /// Adds the current backend to a preference key. The player is asked for each backend separately whether the
     /// game may record how he uses it, because he may agree on his own computer but not on a friend's service.
     /// </summary>
-    private static string GetKeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var serviceId } ? $"{key} {serviceId}" : key;
+    private static string GetPreferenceKeyForBackend(string key) => Services.Current.Backend is RemoteBackend { ServiceId: var serviceId } ? $"{key} {serviceId}" : key;
 
-    private static string ConsentKey => GetKeyForBackend(PreferenceKeys.UsageEventsConsent);
-    private static string InstallationIdKey => GetKeyForBackend(PreferenceKeys.UsageEventsInstallationId);
-    private static string DeletionRequestsKey => GetKeyForBackend(PreferenceKeys.UsageDataDeletionRequests);
+    private static string ConsentKey => GetPreferenceKeyForBackend(PreferenceKeys.UsageEventsConsent);
+    private static string InstallationIdKey => GetPreferenceKeyForBackend(PreferenceKeys.UsageEventsInstallationId);
+    private static string DeletionRequestsKey => GetPreferenceKeyForBackend(PreferenceKeys.UsageDataDeletionRequests);
 
     /// <summary>The random ID under which this installation sends usage events; null without the player's consent.</summary>
     public static string? Source => IsGiven && Preferences.GetText(InstallationIdKey) is { Length: > 0 } source ? source : null;
@@ -27,7 +27,7 @@ public static class UsageConsent
         && Game.instance.playerRank.numTotalRaces > 0;
 
     /// <summary>The text that tells the player where usage events are stored.</summary>
-    public static string StorageLocationTextKey => Services.Current.Backend is HttpBackend ? Texts.UsageKeptByHost : Texts.UsageKeptHere;
+    public static string StorageLocationTextKey => Services.Current.Backend is RemoteBackend ? Texts.UsageKeptByHost : Texts.UsageKeptHere;
 
     public static void SetConsent(bool hasAgreed)
     {

@@ -32,7 +32,7 @@ public sealed class UICardColorsAsset
 
     public readonly CardVariantColours[] cardVariants =
     [
-        new("Night", Theme.Dark2, Theme.NeutralBackgroundColour, Theme.Dark1, Theme.Bone, Theme.SoftTextColour, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.SoftTextColour, Theme.TextOnLight, Theme.NeutralBackgroundColour, Theme.Dark0),
+        new("Night", Theme.DarkNavy, Theme.NeutralBackgroundColour, Theme.DarkerNavy, Theme.Bone, Theme.SoftTextColour, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.SoftTextColour, Theme.TextOnLight, Theme.NeutralBackgroundColour, Theme.DarkestNavy),
     ];
 
     public CardVariantColours? GetCardVariant(int index) => cardVariants.ElementAtOrDefault(index);

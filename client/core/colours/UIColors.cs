@@ -57,7 +57,7 @@ public sealed class UIColors
     public readonly SKColor[] characterHairColors = ParseColours("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 
     public readonly SKColor[] pitCrewStaminaColor = ParseColours("83D457"), staminaLevelColors = ParseColours("83D457 E5CF4E F0913C F45353");
-    public readonly SKColor portraitStaffDefaultBottomColor = Theme.Dark1;
+    public readonly SKColor portraitStaffDefaultBottomColor = Theme.DarkerNavy;
     public readonly SKColor[] playerPortraitColors = Theme.Series;
 
     // Colours for car set-ups, votes and parts
@@ -65,13 +65,13 @@ public sealed class UIColors
     public readonly SKColor[] setupQualityColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] voteOptionColors = ParseColours("5B9FFF FFC65E 83D457"), partPatchColors = ParseColours("83D457 E5CF4E F45353");
     public readonly SKColor mechanicSpannerOff = Theme.FaintTextColour, mechanicSpannerOn = Theme.Amber;
-    public readonly SKColor[] mechanicBonusBacking = [Theme.Dark1, Theme.Good];
+    public readonly SKColor[] mechanicBonusBacking = [Theme.DarkerNavy, Theme.Good];
 
     // Colours for money and people at the headquarters
     public readonly SKColor financeDialogPositiveColor = Theme.Good, financeDialogNeutralColor = Theme.Bone, financeDialogNegativeColor = Theme.Bad;
     public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.FaintTextColour;
     public readonly SKColor[] HQgradientColor1 = [.. Theme.ColoursByRarity.Select(quality => quality.Light)];
-    public readonly SKColor[] HQgradientColor2 = [.. Theme.ColoursByRarity.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
+    public readonly SKColor[] HQgradientColor2 = [.. Theme.ColoursByRarity.Select(quality => Theme.Mix(Theme.DarkerNavy, quality.Light, 0.45f))];
     public readonly SKColor[] conditionTextColor = [Theme.TextOnLight, Theme.TextOnLight, Theme.TextOnLight, Theme.Bone, Theme.Bone];
 
     // Colours for championships and other parts of the career
@@ -114,5 +114,5 @@ public sealed class UIColors
     private static ColourWithText[] ParseBackgroundColours(string colours) => [.. ParseColours(colours).Select(Level)];
     private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
     private static ColourGradient[] ParseGradients(string colours) => [.. ParseColours(colours).Select(colour => Series(colour).gradient)];
-    private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Dark1, colour, 0.45f), colour));
+    private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.DarkerNavy, colour, 0.45f), colour));
 }

@@ -9,7 +9,7 @@ public sealed class SpecialStringsGenderTable
     /// Marks texts whose grammatical gender depends on a word, such as a circuit's
     /// name, and not on a person. Without a word, the text's first variant is shown.
     /// </summary>
-    private const string GenderedWordMarker = "Word";
+    private const string GenderTagForWords = "Word";
 
     /// <summary>
     /// The beginning of the warning in the log if a text that depends on a person's
@@ -33,12 +33,12 @@ public sealed class SpecialStringsGenderTable
     }
 
     /// <summary>The gender of a word, such as the name of a circuit; empty for anything else.</summary>
-    public string GetWordGender(object? target) => target is IGenderedWord word ? GetGender(word.GenderKey) : "";
+    public string GetWordGender(object? target) => target is IGenderedWord word ? GetGender(word.GenderTableKey) : "";
 
     /// <summary>The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GenderedWordMarker)) return entry.text[0];
+        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GenderTagForWords)) return entry.text[0];
 
         // Warn even in languages without gender variants, so that the mistake is noticed in any language.
         if (target == null) Log.WarningOnce(UnknownGenderWarningPrefix + entry.id);
@@ -65,11 +65,11 @@ public sealed class SpecialStringsGenderTable
 /// <summary>Something whose name has a grammatical gender in the gender sheet.</summary>
 public interface IGenderedWord
 {
-    string GenderKey { get; }
+    string GenderTableKey { get; }
 }
 
 /// <summary>
 /// A word with whose gender other words have to agree, given by its
 /// text key. In "Power: High", "High" has to agree with "Power".
 /// </summary>
-public sealed record GenderedWord(string GenderKey) : IGenderedWord;
+public sealed record GenderedWord(string GenderTableKey) : IGenderedWord;

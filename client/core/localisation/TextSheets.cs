@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 /// One row of a text sheet: a text in all languages, and the name that code uses for it. Rows
 /// for social media posts have further columns: the event, the author, and the condition.
 /// </summary>
-public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> SocialPostTriggerAndAuthor);
+public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Translations, IReadOnlyList<string> SocialPostTriggerAndAuthor);
 
 /// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
@@ -72,8 +72,8 @@ public sealed partial class TextSheets
         var (id, name) = (fields[0], fields[1]);
         if (!id.StartsWith($"KRD_{sheetName}_", StringComparison.Ordinal) || id.Length != sheetName.Length + 13 || !id[^8..].All(char.IsAsciiDigit))
             return $"must be KRD_{sheetName}_ and eight digits.";
-        if (!_takenTextIds.Add(id)) return "stands twice.";
-        if (name.Length > 0 && !_takenTextNames.Add(name)) return $"has the name {name} of another text.";
+        if (!_textIdsReadSoFar.Add(id)) return "stands twice.";
+        if (name.Length > 0 && !_textNamesReadSoFar.Add(name)) return $"has the name {name} of another text.";
         if (name.Any(character => !char.IsAsciiLetterOrDigit(character)) || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
             return $"has a name that code cannot use: {name}";
 
@@ -86,7 +86,7 @@ public sealed partial class TextSheets
     private static string? FindTextFault(string text, string englishText)
     {
         if (text.Trim().Length == 0) return "has no text.";
-        if (!ValidTextRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
+        if (!ValidGenderTagsRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
         if (text.All(char.IsAsciiDigit) && !englishText.All(char.IsAsciiDigit)) return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
         var expectedPlaceholders = GetPlaceholders(englishText).First();
         return GetPlaceholders(text).FirstOrDefault(placeholders => placeholders != expectedPlaceholders) is { } wrongPlaceholders
@@ -108,8 +108,8 @@ public sealed partial class TextSheets
     /// each between tags. Nothing may stand between two variants, because the game wouldn't show it.
     /// </summary>
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
-    private static partial Regex ValidTextRegex();
+    private static partial Regex ValidGenderTagsRegex();
 
-    private readonly HashSet<string> _takenTextIds = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _takenTextNames = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _textIdsReadSoFar = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _textNamesReadSoFar = new(StringComparer.Ordinal);
 }

@@ -5,7 +5,7 @@ public sealed class DemographicsDatabase
 {
     public const int NumEntries = 55;
 
-    private static readonly byte[] HeadTypes = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
+    private static readonly byte[] PortraitHeadIDs = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
 
     /// <summary>How common each head type is, in thousandths: first for countries, then for continents.</summary>
     private const string PortraitHeadFrequenciesByCountry = """
@@ -95,7 +95,7 @@ public sealed class DemographicsDatabase
         public float GetTotal() => total;
 
         /// <summary>The share of people who have this head type, from 0 to 1.</summary>
-        public float Get(int head) => headTypeShares[Array.IndexOf(HeadTypes, (byte)head)];
+        public float Get(int head) => headTypeShares[Array.IndexOf(PortraitHeadIDs, (byte)head)];
 
         public byte GetHead(Country inCountry, Continent inContinent)
         {
@@ -104,10 +104,10 @@ public sealed class DemographicsDatabase
             for (var i = 0; i < headTypeShares.Length; i++)
             {
                 sum += headTypeShares[i];
-                if (roll < sum) return HeadTypes[i];
+                if (roll < sum) return PortraitHeadIDs[i];
             }
             // Use the last type if none was chosen: because of rounding, the twelve weights may add up to slightly less than the total.
-            return HeadTypes[^1];
+            return PortraitHeadIDs[^1];
         }
     }
 }

@@ -38,7 +38,7 @@ public sealed class NationalitiesDatabase
     /// The numbers at the end of the entries' text keys, in the order of the entries. They are
     /// stored as ranges: the first number of a range, and how many numbers it contains.
     /// </summary>
-    private static readonly (int First, int Count)[] NationalityTextKeyNumberRanges =
+    private static readonly (int First, int Count)[] TextIdRanges =
     [
         (10000883, 8), (10011107, 1), (10000891, 19), (11000003, 1), (10000910, 2), (10000915, 1), (10000913, 2),
         (10000916, 1), (10007601, 1), (10000917, 13), (10000932, 1), (10000930, 2), (10000933, 9), (10007602, 1),
@@ -54,7 +54,7 @@ public sealed class NationalitiesDatabase
 
     public NationalitiesDatabase()
     {
-        var texts = NationalityTextKeyNumberRanges.SelectMany(run => Enumerable.Range(run.First, run.Count)).ToArray();
+        var texts = TextIdRanges.SelectMany(run => Enumerable.Range(run.First, run.Count)).ToArray();
         var country = Nationality.Country.Afghanistan;
         for (var i = 0; i < NumEntries; i++, country++)
         {

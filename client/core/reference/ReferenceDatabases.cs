@@ -16,7 +16,7 @@ public sealed class ReferenceDatabases
 
 public sealed partial class Services
 {
-    private ReferenceDatabases? _gameCharacterData;
+    private ReferenceDatabases? _peopleReferenceData;
 
-    public ReferenceDatabases GameCharacterData => _gameCharacterData ??= new();
+    public ReferenceDatabases PeopleReferenceData => _peopleReferenceData ??= new();
 }

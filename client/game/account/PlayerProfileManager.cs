@@ -73,7 +73,7 @@ public sealed class PlayerProfileManager
         // team's later random values would depend on how many pictures other teams already have.
         var (hasPicture, randomFraction) = (random.NextDouble() < .5, random.NextDouble());
         if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
-        return MarkPictureAsUsed(mAvilableFBProfiles[(int)(randomFraction * mAvilableFBProfiles.Count)]);
+        return TakeFromAvailablePictures(mAvilableFBProfiles[(int)(randomFraction * mAvilableFBProfiles.Count)]);
     }
 
     /// <summary>
@@ -81,9 +81,9 @@ public sealed class PlayerProfileManager
     /// opponent always has the same picture. Returns null if there is no such picture.
     /// </summary>
     public Sprite? AssignProfileImage(string spriteName) =>
-        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? MarkPictureAsUsed(picture) : null;
+        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? TakeFromAvailablePictures(picture) : null;
 
-    private Sprite MarkPictureAsUsed(int picture)
+    private Sprite TakeFromAvailablePictures(int picture)
     {
         mNumFBPicsAssigned++;
         mAvilableFBProfiles.Remove(picture);

@@ -4,7 +4,7 @@ using Career;
 public interface IVipMembership
 {
     /// <summary>The membership token in the inventory; null if there is none.</summary>
-    ItemInstance? MembershipToken { get; }
+    ItemInstance? MembershipItem { get; }
 
     void ApplyRewards(PlayerRewardResult rewards);
 
@@ -31,9 +31,9 @@ public class VIPManager(IVipMembership account)
     /// <param name="vipDaysLeftAtLastReward">How many whole days were left when the player last collected the reward; null if he never has.</param>
     public void LoadPlayerTitleData(int? vipDaysLeftAtLastReward) => mVIPDayCollected = vipDaysLeftAtLastReward ?? int.MaxValue;
 
-    public ItemInstance? GetVIPToken() => account.MembershipToken;
+    public ItemInstance? GetVIPToken() => account.MembershipItem;
 
-    public VIPType GetVIPType() => account.MembershipToken?.ItemId switch
+    public VIPType GetVIPType() => account.MembershipItem?.ItemId switch
     {
         null => VIPType.None,
         VIP_Gold_ID => VIPType.Gold,
@@ -44,9 +44,9 @@ public class VIPManager(IVipMembership account)
 
     /// <summary>When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.</summary>
     public DateTime GetVIPExpirationTime() =>
-        account.MembershipToken is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
+        account.MembershipItem is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
 
-    public bool HasVIPToken() => account.MembershipToken != null && Now <= GetVIPExpirationTime();
+    public bool HasVIPToken() => account.MembershipItem != null && Now <= GetVIPExpirationTime();
     public bool HasLifetimeVIP() => GetVIPType() == VIPType.Gold_Infinite;
     public VIPData? TryGetVipData(VIPType type) => mVIPData?.Values.FirstOrDefault(data => data.Type == type);
     public VIPData? TryGetCurrentVipData() => TryGetVipData(GetVIPType());
@@ -64,7 +64,7 @@ public class VIPManager(IVipMembership account)
     /// Runs an action that changes how long the membership lasts. If the player has already
     /// collected today's reward, it still counts as collected, although the number of days left has changed.
     /// </summary>
-    public void ChangeMembership(Action change)
+    public void RunWithoutResettingDailyReward(Action change)
     {
         var wasDailyRewardCollected = HasVIPToken() && !HasVIPToCollect();
         change();

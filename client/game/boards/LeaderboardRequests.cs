@@ -16,7 +16,7 @@ public sealed class LeaderboardRequests
     /// Sends a request, and repeats it once if it fails, so that one lost reply leaves no leaderboard
     /// empty. After a longer outage, the page that shows the leaderboard has to request it again.
     /// </summary>
-    public void SendRequest(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> onReply, bool again = true)
+    public void SendWithRetry(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> onReply, bool again = true)
     {
         _openRequestCount++;
         PlayFabUtils.SendRequest(request, reply =>
@@ -25,7 +25,7 @@ public sealed class LeaderboardRequests
             Close();
         }, _ =>
         {
-            if (again) SendRequest(request, onReply, again: false);
+            if (again) SendWithRetry(request, onReply, again: false);
             else _hasFailed = true;
             Close();
         });

@@ -66,20 +66,20 @@ public sealed class Leaderboards
     private void FetchLeaderboard(LeaderboardType type, string statisticName, bool friendsOnly = false)
     {
         var board = new LeaderboardTables.Board();
-        mRequests.SendRequest(new GetLeaderboardRequest(statisticName, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
+        mRequests.SendWithRetry(new GetLeaderboardRequest(statisticName, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
         {
             board.Rows = FillLeaderboardTable(reply);
             tables[type] = board;
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
-                mRequests.SendRequest(new GetLeaderboardRequest(statisticName, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
+                mRequests.SendWithRetry(new GetLeaderboardRequest(statisticName, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
                 {
                     // If the player has no friends, don't show last week's winner on the
                     // friends' leaderboard, because it would always be himself.
                     if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWeeksWinner = last.Leaderboard.FirstOrDefault();
                 });
         });
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
@@ -114,8 +114,8 @@ public sealed class Leaderboards
     internal static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
-        var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? TeamNames.GetReplacementName(entry.PlayerId) : entry.DisplayName;
-        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfile() : CosmeticLooks.GetTeamProfile(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
+        var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? FallbackTeamNameGenerator.GetReplacementName(entry.PlayerId) : entry.DisplayName;
+        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfileCard() : CosmeticLooks.GetTeamProfileCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
         return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer) { PlayerId = entry.PlayerId, Card = card };
     }
 

@@ -73,7 +73,7 @@ public sealed class EventManager
         mEventData = eventData;
         // The schedule says in how many days the event starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
-        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(eventData.daysUntilStart), TitleDataManager.GetDailyTickTime(eventData.daysUntilEnd));
+        (mStartTime, mEndTime) = (TitleDataManager.GetDailyResetTime(eventData.daysUntilStart), TitleDataManager.GetDailyResetTime(eventData.daysUntilEnd));
     }
 
     /// <summary>
@@ -105,7 +105,7 @@ public sealed class EventManager
     public EventLeaderboardBracket? rewardTierInLastEvent { get; private set; }
 
     public static string GetPlaceRangeName(EventBracketPercentage bracket) =>
-        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardPrizeBrackets.GetBracketEndPercentage(bracket));
+        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardPrizeBrackets.GetTopPercentageOfTeams(bracket));
 
     /// <param name="onDone">Gets the rewards; null if they couldn't be collected.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> onDone) => BackendClient.Send(server => server.Event_CollectRewards(), granted =>
@@ -115,7 +115,7 @@ public sealed class EventManager
     }, () => onDone(null), blocksInput: true);
 
     /// <summary>Call when the player has driven a race. It counts for the event in which it began, even if that has ended meanwhile.</summary>
-    public void RecordRace(int eventID, int number, int day)
+    public void MarkEventAsPlayed(int eventID, int number, int day)
     {
         Game.instance.userDataManager.MarkEventAsPlayed(eventID, number, day);
         mLastLeaderboardUpdateTime = -1;
@@ -253,11 +253,11 @@ public sealed class EventManager
             if (isComplete) mLastLeaderboardUpdateTime = Clock.RealTime;
             action?.Invoke(isComplete);
         });
-        mLeaderboardRequests.SendRequest(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
-        mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply =>
+        mLeaderboardRequests.SendWithRetry(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
+        mLeaderboardRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply =>
         {
             mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
-            mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerLeaderboardEntry);
+            mLeaderboardRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerLeaderboardEntry);
         });
     }
 

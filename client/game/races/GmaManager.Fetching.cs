@@ -90,7 +90,7 @@ public sealed partial class GmaManager
 
     private void FetchPlayerProfiles()
     {
-        var bansWithoutPlayerProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
+        var bansWithoutPlayerProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], IsPlayerProfileMissing);
         mProfilesToLoad = bansWithoutPlayerProfile.Length;
         if (bansWithoutPlayerProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
         foreach (var strategyBan in bansWithoutPlayerProfile)

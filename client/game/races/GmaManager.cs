@@ -82,10 +82,10 @@ public sealed partial class GmaManager
     public void RefreshT7Vote()
     {
         SetupCurrentT7BanEvent();
-        if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, NeedsProfile)) FetchData(FetchType.T7Profiles);
+        if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, IsPlayerProfileMissing)) FetchData(FetchType.T7Profiles);
     }
 
-    private static bool NeedsProfile(GmaBannedT7Strat strategyBan) => strategyBan is { PlayerId.Length: > 0, PlayerProfile: null };
+    private static bool IsPlayerProfileMissing(GmaBannedT7Strat strategyBan) => strategyBan is { PlayerId.Length: > 0, PlayerProfile: null };
 
     public void SetupCurrentPublicBanEvent()
     {
@@ -237,7 +237,7 @@ public sealed partial class GmaManager
     public bool PlayerHasUnassignedStrat => mPlayerCanSelectT7Stat;
 
     /// <summary>The strategy that the player has chosen to ban next week; empty if he hasn't chosen yet.</summary>
-    public string PlayersChosenBan => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
+    public string StrategyBannedByPlayer => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
 
     // ---- The player's votes ----
 

@@ -72,7 +72,7 @@ public sealed class PlayerRank
     {
         if (endGameRankData is not { } ranks) return;
         if (endGameRankPoints < 1) currentEndGameRankIndex = 0;
-        else if (RankRules.FindRankIndex(ranks, endGameRankPoints) is >= 0 and var index) currentEndGameRankIndex = index;
+        else if (PlayerRankRules.FindRankIndex(ranks, endGameRankPoints) is >= 0 and var index) currentEndGameRankIndex = index;
     }
 
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);

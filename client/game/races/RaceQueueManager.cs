@@ -53,12 +53,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public TournamentNotifyState notifyState { get; private set; }
     public bool isNotifySet => notifyState == TournamentNotifyState.Set;
     public bool isNotifyActive => notifyState != TournamentNotifyState.NotSet;
-    public bool isNotifyTimeOld => Now > NotificationEndTime;
+    public bool isNotifyTimeOld => Now > NotifiedRaceStartTime;
     public bool isNotifyTimeUpcoming => Now < mNotifyRaceTime;
-    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotificationEndTime;
+    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifiedRaceStartTime;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime NotificationEndTime => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime NotifiedRaceStartTime => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
@@ -222,7 +222,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (queuedMode == mode && !mWasClockSetBack) GoToRace();
         updateStartTime();
-        if (queuedMode == mode) SetCountdownTime();
+        if (queuedMode == mode) ScheduleRaceCountdown();
         Debug.Log($"{logText} - next race {nextRaceIndex}");
         onUpdated?.Invoke();
     }
@@ -244,11 +244,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         isInQueue = true;
         NavigationBars?.frontendTopBar.ShowRaceCountdown();
-        SetCountdownTime();
+        ScheduleRaceCountdown();
         SetTournamentNotifyTime(DateTime.MinValue);
     }
 
-    private void SetCountdownTime()
+    private void ScheduleRaceCountdown()
     {
         DateTime? slot = Mode switch
         {

@@ -86,8 +86,8 @@ public static class SeriesAndChampionshipExtensions
 
         public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass championshipClass) => series.GetDriversUnlockedAtClass(championshipClass)?.Count ?? 0;
         public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass championshipClass) => series.GetStrategiesUnlockedAtClass(championshipClass)?.Count ?? 0;
-        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedCards(series.ID, Ladder.DriversByUnlockSeriesAndClass);
-        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedCards(series.ID, Ladder.StrategiesByUnlockSeriesAndClass);
+        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.DriversByUnlockSeriesAndClass);
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.StrategiesByUnlockSeriesAndClass);
     }
 
     extension(ChampionshipData championship)
@@ -101,7 +101,7 @@ public static class SeriesAndChampionshipExtensions
     /// unlocks its cards when it is completed. Completing the top class also completes the series, so the cards of the
     /// top class are listed for the next series.
     /// </summary>
-    private static List<T> GetUnlockedCards<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
+    private static List<T> GetUnlockedDriversOrStrategies<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [
         .. cards.GetValueOrDefault(series - 1, []).GetValueOrDefault(ChampionshipClass.A, []),
         .. cards.GetValueOrDefault(series, []).Where(cardsOfClass => cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count)).OrderByDescending(cardsOfClass => cardsOfClass.Key).SelectMany(cardsOfClass => cardsOfClass.Value),

@@ -33,7 +33,7 @@ public static class PayoutAnimation
         {
             var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
             var count = DisplayedBalance.OfCurrency(one.Type).AnimateGain(one.Amount, one.Icon, place.Node ?? from);
-            if (places.Remove(place)) readyNavigationBars.Run(CountDownLabel(place.Label, one.Type, count));
+            if (places.Remove(place)) readyNavigationBars.Run(AnimateRewardLabel(place.Label, one.Type, count));
             return count;
         });
         GameAccessForUI.Current.PlaySound("rewardingJingle");
@@ -49,7 +49,7 @@ public static class PayoutAnimation
     /// Counts a reward's label down while the balance counts up. Then shows the
     /// reward's full amount again, half transparent for a second.
     /// </summary>
-    private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, BalanceChangeAnimation count)
+    private static IEnumerator<Wait> AnimateRewardLabel(Label label, CurrencyType type, WalletAmountAnimation count)
     {
         var (whole, colour, shownText) = (label.Text, label.Color, label.Text);
         var prefix = whole[..^FormatAmount(type, count.AmountLeftToCount).Length];
@@ -65,7 +65,7 @@ public static class PayoutAnimation
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    private static IEnumerator<Wait> WaitForBalanceChanges(List<BalanceChangeAnimation> balanceChanges, Action? then)
+    private static IEnumerator<Wait> WaitForBalanceChanges(List<WalletAmountAnimation> balanceChanges, Action? then)
     {
         while (!balanceChanges.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
         // Skip the callback if the game has been restarted meanwhile.

@@ -12,10 +12,10 @@ public sealed class StoreManager
     public readonly StoreDailyDealsManager dailyDeals = new();
 
     private readonly Dictionary<Sections, List<StoreItem>> mStoreItems = [];
-    private readonly HashSet<string> mFailedStores = [];
+    private readonly HashSet<string> mStoresThatFailedToLoad = [];
     private DateTimeOffset mNextRefreshTime = DateTimeOffset.MaxValue;
     private bool mIsPurchasing;
-    private int mReplyCount, mLoadedMaterialsDayIndex;
+    private int mReplyCount, mDayIndexOfMaterialsForSale;
     private double mLoadStartTime;
 
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
@@ -27,10 +27,10 @@ public sealed class StoreManager
     public bool isReady => mReplyCount > 1 || Clock.RealTime - mLoadStartTime > MaxReplyWaitSeconds;
 
     /// <summary>Whether a new day has begun whose materials aren't loaded yet.</summary>
-    public bool isAwaitingMaterials => mLoadedMaterialsDayIndex != Game.instance.titleDataManager.GetDailyIndex();
+    public bool isAwaitingMaterialsForSale => mDayIndexOfMaterialsForSale != Game.instance.titleDataManager.GetDailyIndex();
 
     /// <summary>Whether the last attempt to load a store has failed.</summary>
-    public bool isOutOfDate => mFailedStores.Count > 0;
+    public bool isOutOfDate => mStoresThatFailedToLoad.Count > 0;
 
     /// <summary>Raised when the items for sale have changed, or one was bought.</summary>
     public event Action? ItemsChanged;
@@ -42,7 +42,7 @@ public sealed class StoreManager
     public void OnTitleDataLoaded()
     {
         mStoreItems.Clear();
-        (mReplyCount, mLoadStartTime, mLoadedMaterialsDayIndex) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
+        (mReplyCount, mLoadStartTime, mDayIndexOfMaterialsForSale) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
         dailyDeals.OnStart();
         Load();
     }
@@ -65,7 +65,7 @@ public sealed class StoreManager
 
     private void GetStoreData(string store, Action? onDone = null, bool shouldRepeatUntilSuccess = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
     {
-        mFailedStores.Remove(store);
+        mStoresThatFailedToLoad.Remove(store);
         // Remove all items of this store first, because deals that have ended are missing from the reply.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
@@ -76,7 +76,7 @@ public sealed class StoreManager
     }, shouldRepeatUntilSuccess ? null : error =>
     {
         Debug.LogWarning($"The store could not be read: {error}");
-        mFailedStores.Add(store);
+        mStoresThatFailedToLoad.Add(store);
         mNextRefreshTime = Now.AddSeconds(RetrySeconds);
         ItemsChanged?.Invoke();
         onDone?.Invoke();
@@ -106,7 +106,7 @@ public sealed class StoreManager
         {
             if (reply.Data.GetValueOrDefault(key) is not { } text) return;
             Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
-            mLoadedMaterialsDayIndex = day;
+            mDayIndexOfMaterialsForSale = day;
             ItemsChanged?.Invoke();
         }, error =>
         {
@@ -169,7 +169,7 @@ public sealed class StoreManager
     private void OfferNewPrice(StoreItem previousItem, Action<Payout>? onBought)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (GetStoreItem(previousItem.itemId) is not { } item || item.price == previousItem.price || !StoreOffers.IsAvailable(item))
+        if (GetStoreItem(previousItem.itemId) is not { } item || item.price == previousItem.price || !StoreItemAvailability.IsAvailable(item))
         {
             GenericConfirmationDialogBox.ShowMessage(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
             return;

@@ -18,7 +18,7 @@ public sealed class Transaction
     public Type transactionType = Type.Debit;
 
     /// <summary>A function that returns the current costs. Null if the costs can't change while the player looks at them.</summary>
-    public Func<Transaction>? getCurrentCosts;
+    public Func<Transaction>? recalculateTransaction;
 
     public Transaction() { }
 

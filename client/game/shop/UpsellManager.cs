@@ -24,7 +24,7 @@ public sealed class UpsellManager
 
     private const int MaxOfferSearchAttempts = 3;
 
-    private static readonly Dictionary<ItemType, Sections[]> SectionsByItemType = new()
+    private static readonly Dictionary<ItemType, Sections[]> StoreSectionsByItemType = new()
     {
         [ItemType.StarterPacks] = [Sections.Starter1, Sections.Starter2], [ItemType.ClassicCars] = [Sections.ClassicCar], [ItemType.Liveries] = [Sections.Liveries],
         [ItemType.DailyDeals] = [Sections.Weekly, Sections.HomeScreen, Sections.Daily], [ItemType.PromotionDeal] = [Sections.PromotionDeals],
@@ -86,16 +86,16 @@ public sealed class UpsellManager
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % offeredItemTypeGroups.Count;
             var group = offeredItemTypeGroups[mUpsellData.lastUpsellIndex];
             RandomSource.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
-            foreach (var section in group.SelectMany(type => SectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
-                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreOffers.Available(section).Any()) return section;
+            foreach (var section in group.SelectMany(type => StoreSectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
+                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreItemAvailability.Available(section).Any()) return section;
         }
         return Sections.Count;
     }
 
-    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => ChooseRandom(StoreOffers.GetTodaysLiveries()
+    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => ChooseRandom(StoreItemAvailability.GetTodaysLiveries()
         .FindAll(livery => InventoryManager.IsVehicleOwned(livery.VehicleID) && !InventoryManager.IsLiveryOwned(livery.ID)));
 
-    public static StoreItem? TryGetUpsellItem(Sections section) => ChooseRandom([.. StoreOffers.Available(section)]);
+    public static StoreItem? TryGetUpsellItem(Sections section) => ChooseRandom([.. StoreItemAvailability.Available(section)]);
 
     private static T? ChooseRandom<T>(List<T> items) where T : class => items.Count == 0 ? null : items[RandomSource.Next(items.Count)];
 

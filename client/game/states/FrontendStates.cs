@@ -19,7 +19,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
         game.tournamentRewardsManager.CheckForTournamentResults();
     }
 
-    public override FirstScreen GetFirstScreenForState()
+    public override ScreenChange GetFirstScreenForState()
     {
         var queue = Game.instance.popupNotificationQueue;
         if (Game.instance.player.playerChampionshipData.shouldShowSeriesSelect

@@ -1,14 +1,14 @@
 public enum EGameStateGroup { None, Frontend, Simulation }
 
 /// <summary>The first screen of a state, and its transition.</summary>
-public readonly record struct FirstScreen(UIScreenType Screen, float Seconds = 1.5f, UIManager.ScreenTransition Transition = UIManager.ScreenTransition.Fade)
+public readonly record struct ScreenChange(UIScreenType Screen, float TransitionSeconds = 1.5f, UIManager.ScreenTransition Transition = UIManager.ScreenTransition.Fade)
 {
-    public static readonly FirstScreen None = new(UIScreenType.None, 0, UIManager.ScreenTransition.None);
+    public static readonly ScreenChange None = new(UIScreenType.None, 0, UIManager.ScreenTransition.None);
 }
 
 /// <summary>A state of the game: the menus, or one phase of a race.</summary>
 /// <param name="isBackKeyEnabled">Whether the back key works on the pages of this state.</param>
-public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool isBackKeyEnabled = false)
+public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, ScreenChange? firstScreen = null, bool isBackKeyEnabled = false)
 {
     private const float mCheckConnectionFrequency = 1;
 
@@ -41,7 +41,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     /// <summary>Called once a frame, after all simulation steps.</summary>
     public virtual void UpdateAfterSimulation() { }
 
-    public virtual FirstScreen GetFirstScreenForState() => firstScreen ?? FirstScreen.None;
+    public virtual ScreenChange GetFirstScreenForState() => firstScreen ?? ScreenChange.None;
     public virtual void OnContinueButton() { }
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }
     public bool ProcessBackButtonInput() => isBackKeyEnabled;
@@ -66,20 +66,20 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 public sealed class NullState() : GameState(EGameState.Null, isBackKeyEnabled: true);
 
 /// <summary>A phase of a race, from the starting grid to the results.</summary>
-public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)
+public abstract class MultiplayerSessionState(EGameState inType, ScreenChange? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)
 {
     private const float mStandingsRefreshRate = 1;
 
     private float mCurrentRefreshRate;
 
     /// <summary>A race begins on the page that has just shown the start lights, so it needs no other screen.</summary>
-    public override FirstScreen GetFirstScreenForState() =>
-        this is IRaceGamePhase && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : base.GetFirstScreenForState();
+    public override ScreenChange GetFirstScreenForState() =>
+        this is IRaceInProgressState && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? ScreenChange.None : base.GetFirstScreenForState();
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        if (this is not IRaceGamePhase) return;
+        if (this is not IRaceInProgressState) return;
         AudioManager.instance.music.FadeOut(1.5f);
         AudioManager.instance.PlayCarsAmbience();
     }
@@ -87,7 +87,7 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        if (this is not IRaceGamePhase) return;
+        if (this is not IRaceInProgressState) return;
         AudioManager.instance.StopCarsAmbience();
         // Play the next piece of music, unless it is already playing because the player has left the race early.
         if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();

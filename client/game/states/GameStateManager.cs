@@ -138,7 +138,7 @@ public sealed class GameStateManager
     {
         if (mCurrentState == null) return;
         RetryRefusedStateChange();
-        if (IsLeavingRace) return;
+        if (IsRaceShuttingDown) return;
         var group = mCurrentState.group;
         mCurrentState.Update();
         if (group != EGameStateGroup.Simulation) return;
@@ -157,7 +157,7 @@ public sealed class GameStateManager
     /// Whether the race must not be updated any more: the game is closing, or
     /// the circuit has been unloaded and the screen is still fading to the next page.
     /// </summary>
-    private bool IsLeavingRace => mCurrentState!.IsSimulation()
+    private bool IsRaceShuttingDown => mCurrentState!.IsSimulation()
         && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);
 
     /// <summary>Repeats a change of state that failed because the screen was still fading to another page.</summary>

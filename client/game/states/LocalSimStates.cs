@@ -2,7 +2,7 @@
 /// A phase of a race that is simulated on this machine. Fixed pauses
 /// between the phases make the race feel like a real race weekend.
 /// </summary>
-public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
+public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>
     /// Seconds since this state was entered. They are the sum of <see cref="Clock.Delta"/>, because with
@@ -26,7 +26,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     }
 
     /// <summary>Returns true once, when the state has lasted for these seconds and the condition holds.</summary>
-    protected bool HasStateLasted(float seconds, bool condition = true)
+    protected bool ShouldLeaveStateAfter(float seconds, bool condition = true)
     {
         if (mStateTime <= seconds || !condition) return false;
         mStateTime = float.MinValue;
@@ -63,14 +63,14 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
         base.OnEnter(fromSave);
         Game.instance.championship.PrepareSimTeams();
         LocalSim.CreateLocalSim();
-        RaceAssets.instance.LoadRace(Game.instance.championship.GetCurrentEventDetails().circuit);
+        RaceLoader.instance.LoadRace(Game.instance.championship.GetCurrentEventDetails().circuit);
     }
 
     public override void Update()
     {
         base.Update();
         mStateTime += Clock.Delta;
-        if (HasStateLasted(Seconds)) GoToLoadResources();
+        if (ShouldLeaveStateAfter(Seconds)) GoToLoadResources();
     }
 
     /// <summary>
@@ -121,13 +121,13 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         mStateTime += Clock.Delta;
         if (mStateTime > 1 / WaitingTimeDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
         if (mStateTime > TeamDataTimeoutSeconds) Debug.LogWarning("The teams of the race did not arrive.");
-        if (HasStateLasted(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
-        else if (HasStateLasted(TeamDataTimeoutSeconds)) CancelRace();
+        if (ShouldLeaveStateAfter(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
+        else if (ShouldLeaveStateAfter(TeamDataTimeoutSeconds)) CancelRace();
     }
 }
 
 /// <summary>The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
-public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
+public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingGameState
 {
     private const float MaxSecondsUntilQualifyingResults = 90;
 
@@ -144,7 +144,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
 
     public float mTyreSelectTime { get; private set; } = 20;
 
-    public QualifyingMap Map { get; } = new();
+    public QualifyingMapCars MapCars { get; } = new();
     public float GetPercentTime() => Math.Clamp(Math.Max(mTyreSelectTime - mStateTime, 0) / mTyreSelectTime, 0, 1);
 
     public override void OnEnter(bool fromSave)
@@ -152,21 +152,21 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         base.OnEnter(fromSave);
         mGeneratingQualificationData = mHasChosenTyres = false;
         mTyreSelectTime = TyreChoiceSeconds;
-        Map.CreateQualifyingVisuals();
+        MapCars.CreateQualifyingVisuals();
         LocalSim.FetchTeamRaceStats();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        Map.DestroyQualifyingVisuals();
+        MapCars.DestroyQualifyingVisuals();
     }
 
     public override void Update()
     {
         base.Update();
         if (CancelIfTeamsFailedToLoad()) return;
-        Map.Update();
+        MapCars.Update();
         if (IsTyreChoiceTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitingTimeDivisor : 1);
         var remaining = mTyreSelectTime - mStateTime;
         ShowSecondsLeft(remaining);
@@ -184,7 +184,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
             mGeneratingQualificationData = true;
         }
         else if (LocalSim.dataReadyForSim) GoToNextState();
-        else if (HasStateLasted(mTyreSelectTime + MaxSecondsUntilQualifyingResults)) CancelRace();
+        else if (ShouldLeaveStateAfter(mTyreSelectTime + MaxSecondsUntilQualifyingResults)) CancelRace();
     }
 
     public override void OnContinueButton()
@@ -324,7 +324,7 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
     }
 }
 
-public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceGamePhase
+public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceInProgressState
 {
     public override void Update()
     {

@@ -15,15 +15,15 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     private static MultiplayerManagers Managers => Client.managers;
     private static bool IsReconnecting => Client.data.mIsReconnectingToRace;
 
-    public override FirstScreen GetFirstScreenForState() =>
-        IsReconnecting || PlayWithFriends.IsPlayerInLobby() ? FirstScreen.None : new(UIScreenType.MatchmakingScreen, 1);
+    public override ScreenChange GetFirstScreenForState() =>
+        IsReconnecting || PlayWithFriends.IsPlayerInLobby() ? ScreenChange.None : new(UIScreenType.MatchmakingScreen, 1);
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
         mOpponentDisplaySecondsLeft = 0;
         Game.instance.championship.PrepareSimTeams();
-        RaceAssets.instance.LoadRace(null);
+        RaceLoader.instance.LoadRace(null);
         Client.StartData();
         // Request the cars' qualifying strength, which is shown when the player chooses tyres. Normally it is requested
         // after he has submitted his team, but after a restart of the game he doesn't submit it again.
@@ -98,7 +98,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     }
 
     /// <summary>Reads which race the player is returning to.</summary>
-    private void OnChampionshipRaceDataResult(DataByKeyReply reply)
+    private void OnChampionshipRaceDataResult(ConfigOrPlayerDataReply reply)
     {
         try
         {
@@ -167,7 +167,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
                 // Show the page for a moment before the race is loaded. Matches are often found
                 // at once, and the page would disappear before the player could read it.
                 mOpponentDisplaySecondsLeft = OpponentDisplaySeconds;
-                screen.RevealOpponents(OpponentDisplaySeconds);
+                screen.RevealOpponentsGradually(OpponentDisplaySeconds);
                 break;
             case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
             case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;

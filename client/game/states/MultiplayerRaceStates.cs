@@ -1,7 +1,7 @@
 using Stage = MultiplayerTimeSyncStage;
 
 /// <summary>A phase of an online race. The match server's clock says when the next one begins.</summary>
-public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
+public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
 {
     private const float MatchQueryIntervalSeconds = 5;
 
@@ -137,21 +137,21 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 }
 
 /// <summary>The phase before an online race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
-public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
+public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingGameState
 {
     /// <summary>The player can't choose tyres in the last seconds of this phase, because his choice may reach the server too late.</summary>
     private const float MinSecondsLeftToChooseTyres = 1;
 
     private bool mIsReady, mIsTimeUp;
 
-    public QualifyingMap Map { get; } = new();
+    public QualifyingMapCars MapCars { get; } = new();
 
     private static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     private static MultiplayerSetupManager Setup => MultiplayerClient.instance.managers.setupManager;
 
     public float GetPercentTime() => TimeSync.GetSecondsLeftToSetupEndAsPercentage();
 
-    public override FirstScreen GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.SetupEnd) ? FirstScreen.None : new(UIScreenType.CircuitOverviewScreen);
+    public override ScreenChange GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.SetupEnd) ? ScreenChange.None : new(UIScreenType.CircuitOverviewScreen);
 
     public override void OnEnter(bool fromSave)
     {
@@ -159,20 +159,20 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         mIsReady = mIsTimeUp = false;
         Setup.SetState(MPManagerSetupState.SetupRace);
         StartConnectionCheck();
-        Map.CreateQualifyingVisuals();
+        MapCars.CreateQualifyingVisuals();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        Map.DestroyQualifyingVisuals();
+        MapCars.DestroyQualifyingVisuals();
         StopConnectionCheck();
     }
 
     public override void Update()
     {
         base.Update();
-        Map.Update();
+        MapCars.Update();
         ShowTimeLeft();
         // If the player lets the time run out, he starts on the tyres that are selected.
         if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < MinSecondsLeftToChooseTyres && UI?.currentScreen is ITyreChoiceScreen)
@@ -229,7 +229,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 /// <summary>The phase in which the grid of an online race is shown.</summary>
 public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameState.MultiplayerPostQualifyingState)
 {
-    public override FirstScreen GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.QualifyingEnd) ? FirstScreen.None : new(UIScreenType.GridScreen);
+    public override ScreenChange GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.QualifyingEnd) ? ScreenChange.None : new(UIScreenType.GridScreen);
 
     public override void OnEnter(bool fromSave)
     {
@@ -304,10 +304,10 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 }
 
-public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceGamePhase
+public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceInProgressState
 {
     /// <summary>Seconds after which the player may leave the match even if the match server hasn't confirmed it.</summary>
-    private const float LeaveConfirmationTimeoutSeconds = 15;
+    private const float LeaveRequestTimeoutSeconds = 15;
 
     private bool _isMatchOver;
     private float _secondsSinceLeaving = -1;
@@ -332,7 +332,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     {
         base.Update();
         if (_isMatchOver) return;
-        if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > LeaveConfirmationTimeoutSeconds)
+        if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > LeaveRequestTimeoutSeconds)
         {
             FinishLeaving();
             return;

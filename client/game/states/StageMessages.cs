@@ -10,7 +10,7 @@ public class MultiplayerStageMSG
     public virtual string LogContent() => "";
 }
 
-public class MultiplayerStageMSG_Status<TStatus>(TStatus inStatus) : MultiplayerStageMSG where TStatus : struct, Enum
+public class MultiplayerStageStatusMSG<TStatus>(TStatus inStatus) : MultiplayerStageMSG where TStatus : struct, Enum
 {
     public readonly TStatus status = inStatus;
     public override string LogContent() => $"New Status - {status}";
@@ -18,23 +18,23 @@ public class MultiplayerStageMSG_Status<TStatus>(TStatus inStatus) : Multiplayer
 
 public enum RaceEndStatus { Idle, WaitingLapData, InPostRace }
 
-public sealed class MultiplayerStageMSG_Queue_OnStatusChange(MPManagerQueueStatus status) : MultiplayerStageMSG_Status<MPManagerQueueStatus>(status)
+public sealed class MultiplayerStageMSG_Queue_OnStatusChange(MPManagerQueueStatus status) : MultiplayerStageStatusMSG<MPManagerQueueStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.MatchMaking_OnStatusChange;
 }
 
 public sealed class MultiplayerStageMSG_Resources_OnStatusChange(MPManagerResourcesStatus status)
-    : MultiplayerStageMSG_Status<MPManagerResourcesStatus>(status)
+    : MultiplayerStageStatusMSG<MPManagerResourcesStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.LoadResources_OnStatusChange;
 }
 
-public sealed class MultiplayerStateMSG_Setup_OnStatusChange(MPManagerSetupStatus status) : MultiplayerStageMSG_Status<MPManagerSetupStatus>(status)
+public sealed class MultiplayerStateMSG_Setup_OnStatusChange(MPManagerSetupStatus status) : MultiplayerStageStatusMSG<MPManagerSetupStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.Setup_OnStatusChange;
 }
 
-public sealed class MultiplayerStateMSG_RaceEnd_OnStatusChange(RaceEndStatus status) : MultiplayerStageMSG_Status<RaceEndStatus>(status)
+public sealed class MultiplayerStateMSG_RaceEnd_OnStatusChange(RaceEndStatus status) : MultiplayerStageStatusMSG<RaceEndStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.RaceEnd_OnStatusChange;
 }

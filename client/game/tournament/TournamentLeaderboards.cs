@@ -41,7 +41,7 @@ public sealed class TournamentLeaderboards
         }
         mRequests.StartBatch(onSuccessOrFailure);
         var (current, previous) = (new Board(), new Board());
-        mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
+        mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
             if (reply.Version == mNewestLeaderboardTournamentID + 1) (PreviousLeaderboard, FriendsLeaderboardOfPreviousTournament) = (NewestLeaderboard, Friends);
@@ -49,7 +49,7 @@ public sealed class TournamentLeaderboards
             FetchPlayerEntry(current, null);
             FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;
-            mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
+            mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
                 previous.Rows = Leaderboards.FillLeaderboardTable(last);
                 PreviousLeaderboard = previous;
@@ -62,19 +62,19 @@ public sealed class TournamentLeaderboards
     private void FetchFriendsLeaderboard(int? version, Action<Board> then)
     {
         var board = new Board();
-        mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
+        mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
         {
             board.Rows = Leaderboards.FillLeaderboardTable(reply);
             then(board);
         });
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
     }
 
     /// <summary>Loads the player's own row of a leaderboard, and the number of players on it.</summary>
     private void FetchPlayerEntry(Board board, int? version)
     {
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>

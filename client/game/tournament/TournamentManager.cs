@@ -139,7 +139,7 @@ public sealed class TournamentManager
     public void FetchTournamentData() =>
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]), OnFetchTournamentDataResponse);
 
-    private void OnFetchTournamentDataResponse(DataByKeyReply reply)
+    private void OnFetchTournamentDataResponse(ConfigOrPlayerDataReply reply)
     {
         if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && Json.Read<TournamentData>(text) is var data
             && (data.GlobalIndex != mGlobalIndexServer || data.ID != mTournamentIDServer))
@@ -279,7 +279,7 @@ public sealed class TournamentManager
     /// The time on the device's clock at which a tournament shop gets new items. <paramref name="days"/> is the number of daily
     /// resets until then. After a reset, this number is one too high until the backend has sent the data of the new day.
     /// </summary>
-    private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
+    private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyResetTime(days).AddDays(mLocalTick ? -1 : 0);
 
     public DateTime GetServerTimeNextLongStoreUpdate() => GetStoreChangeTime(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
     public DateTime GetServerTimeNextShortStoreUpdate() => GetStoreChangeTime(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);

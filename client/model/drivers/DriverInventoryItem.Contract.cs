@@ -86,14 +86,14 @@ public sealed partial class DriverInventoryItem
     /// What the player pays to renew the driver's contract. The price is updated until he
     /// pays, because a team that is short of money only pays what it has left.
     /// </summary>
-    public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = RenewalPrice, getCurrentCosts = () => renewalPurchase };
+    public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = RenewalPrice, recalculateTransaction = () => renewalPurchase };
 
     /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     public bool WillDriverNotSign(int tier, int champ_class) => !DoesDriverAcceptLowerPrice && (data.Removed || patience < 1 && !willRenewContract
-        || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
+        || !Unlocks.IsItemUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>
     public bool WillDriverNotSign() => WillDriverNotSign(ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
@@ -111,7 +111,7 @@ public sealed partial class DriverInventoryItem
     /// <summary>
     /// The rating that an offer really needs: <see cref="dealPoint"/>, or 0 for the first signing of a career, which always succeeds.
     /// </summary>
-    public int requiredOfferValue => DriverContracts.IsFirstSigning ? 0 : dealPoint;
+    public int requiredOfferValue => DriverContracts.IsSigningFirstDriver ? 0 : dealPoint;
 
     /// <summary>
     /// Whether the driver has accepted an offer, and the player still has to choose his car. Also checks the offer, because in

@@ -27,7 +27,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        LookUpBalanceData();
+        LoadCardData();
         mState = DriverCardState.Read(item.CustomData);
         mState.ContractRaceCount ??= Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength();
         mFreeAgentTraits = new();
@@ -38,7 +38,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        LookUpBalanceData();
+        LoadCardData();
         mState.Stats = new int[StatCount];
     }
 
@@ -48,7 +48,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         Set(item_id);
     }
 
-    private void LookUpBalanceData()
+    private void LoadCardData()
     {
         mType = InventoryItemType.Driver;
         mData = Game.instance.balanceDataManager.GetDriverBalanceData(mItemId);
@@ -120,9 +120,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 
     // ---- Team ----
 
-    public Team? parentTeam { get; private set; }
-    public void PutInTeam(Team inTeam) => parentTeam = inTeam;
-    public void RemoveFromTeam() => parentTeam = null;
+    public Team? team { get; private set; }
+    public void PutInTeam(Team inTeam) => team = inTeam;
+    public void RemoveFromTeam() => team = null;
 
     // ---- Skills ----
 
@@ -132,14 +132,14 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// <summary>
     /// The driver's skill with all bonuses that he has in his team: from his traits, his team-mate, the strategy and the headquarters.
     /// </summary>
-    public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => parentTeam?.GetCarIndex(this) is { } car
-        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeamBonuses(stat);
+    public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => team?.GetCarIndex(this) is { } car
+        ? team.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeamBonuses(stat);
 
     public int GetOverallStat(bool inShowTraitModification = true, bool filterOutRaceTraits = false)
     {
         if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
-        return parentTeam?.GetCarIndex(this) is { } car
-            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetRatingBonusFromTraits(car, filterOutRaceTraits))
+        return team?.GetCarIndex(this) is { } car
+            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + team.GetRatingBonusFromTraits(car, filterOutRaceTraits))
             : GetOverallRatingWithoutTeamBonuses();
     }
 
@@ -183,5 +183,5 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int unlocksAtSeries => data.UnlockSeries;
     public int unlocksAtClass => data.UnlockClass;
 
-    public object? GetTeam() => parentTeam;
+    public object? GetTeam() => team;
 }

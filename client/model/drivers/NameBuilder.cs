@@ -95,7 +95,7 @@ public sealed class NameBuilder
     public void GenerateName(EngineerCreationData? person)
     {
         if (person == null) return;
-        GetNameFile(Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
+        GetNameFile(Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
         if (mNames == null)
         {
             Debug.LogWarning($"There are no names for the nationality {person.Nationality}");
@@ -124,11 +124,11 @@ public sealed class NameBuilder
             mNames = CountryNamesObject.Load(chooseFile());
             mSeperateFisrtNames = CountryNamesObject.Load(chooseFile());
         }
-        else mNames = CountryNamesObject.Load(GetFileName(country));
+        else mNames = CountryNamesObject.Load(GetPersonNamesFile(country));
     }
 
     /// <summary>The name of the file with a country's names; the English one for an unknown country.</summary>
-    public static string GetFileName(Country country) =>
+    public static string GetPersonNamesFile(Country country) =>
         !Enum.IsDefined(country) || country == Country.Count ? "England" : NameFilesByCountry.GetValueOrDefault(country.ToString(), country.ToString());
 
     public bool ValidateName(EngineerCreationData person)

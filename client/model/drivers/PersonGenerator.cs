@@ -7,7 +7,7 @@ public static class PersonGenerator
 
     public static EngineerCreationData RollData(this EngineerCreationData person)
     {
-        var databases = Services.Current.GameCharacterData;
+        var databases = Services.Current.PeopleReferenceData;
         person.Nationality = databases.nationalitiesDatabase.GetNationalityByCountry(databases.regenRules.GetRegenCountry())!.GetID();
         person.Age = RandomUtility.GetRandomInc(25, 59);
         person.Gender = RandomUtility.GetCoinFlip() ? (int)Person.Gender.Male : (int)Person.Gender.Female;
@@ -21,6 +21,6 @@ public static class PersonGenerator
 
     /// <summary>The full name. In some countries, the family name comes first.</summary>
     public static string FullName(this EngineerCreationData person) =>
-        Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } homeCountry && Person.UseEasternNamingConvention(homeCountry)
+        Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } homeCountry && Person.UseEasternNamingConvention(homeCountry)
             ? $"{person.LastName} {person.FirstName}" : $"{person.FirstName} {person.LastName}";
 }

@@ -9,7 +9,7 @@ public sealed class CustomEngineManager
 {
     private CustomEngineTechTree[]? mCustomEngineTechTrees;
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
-    private TournamentRosterData[]? mTournamentTechTreeAssignments;
+    private TournamentRosterData[]? mTournamentSettings;
     private bool mUpdateBlocked;
     /// <summary>The ID of the tournament for which a new engine has already been requested.</summary>
     private int mLastRequestedTournamentID = -1;
@@ -28,7 +28,7 @@ public sealed class CustomEngineManager
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
     /// <summary>Converts the player's custom engine to an engine card: as it is now, or as a new one if he has none yet.</summary>
-    public EngineBalanceData CreateCustomEngineCard(EngineBalanceData card)
+    public EngineBalanceData CopyWithCustomEngineStats(EngineBalanceData card)
     {
         var (now, techTree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
         var (speed, reliability, fuel) = now == null ? (techTree.Perf, techTree.Rel, techTree.FE) : (now.Perf, now.Rel, now.FE);
@@ -45,7 +45,7 @@ public sealed class CustomEngineManager
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
     /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
-    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournamentTechTreeAssignments) = (null, null, null);
+    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournamentSettings) = (null, null, null);
 
     // ---- This week's research tree ----
 
@@ -53,13 +53,13 @@ public sealed class CustomEngineManager
     /// The current tournament (before it starts, the next one) and its day,
     /// counted from 0. Calculated from the backend's time.
     /// </summary>
-    public static TournamentData CurrentTournamentDay => TournamentSchedule.At(ServerTime.GetCurrentServerTime());
+    public static TournamentData CurrentOrNextTournament => TournamentSchedule.At(ServerTime.GetCurrentServerTime());
 
     public CustomEngineTechTree? GetCurrentTechTree()
     {
         mCustomEngineTechTrees ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
-        mTournamentTechTreeAssignments ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
-        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournamentTechTreeAssignments, CurrentTournamentDay.RosterID);
+        mTournamentSettings ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournamentSettings, CurrentOrNextTournament.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
@@ -79,23 +79,23 @@ public sealed class CustomEngineManager
     public int GetMaxFuelEfficiency() => (GetCurrentTechTree()?.FE ?? 0) + GetAllBonusInTechTree().Sum(static bonus => bonus.FE ?? 0);
 
     public Project.State GetUpgradeState(int column, int index) => customEngine is { } engine && GetCurrentTechTree() is { } techTree
-        ? CustomEngineRules.GetStepState(engine.Data, techTree, column, index, CurrentTournamentDay.GlobalIndex) : Project.State.Locked;
+        ? CustomEngineRules.GetResearchStepState(engine.Data, techTree, column, index, CurrentOrNextTournament.GlobalIndex) : Project.State.Locked;
 
     /// <summary>
     /// Whether the custom engine's research has open steps that the player hasn't
     /// completed yet. Also true if he has no custom engine.
     /// </summary>
     public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } techTree
-        || customEngine.Data.Completed.Count < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentTournamentDay.GlobalIndex)).Sum(static column => column.Length);
+        || customEngine.Data.Completed.Count < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentOrNextTournament.GlobalIndex)).Sum(static column => column.Length);
 
     /// <summary>Whether any research can be started now.</summary>
     public bool CanResearch() => GetCurrentTechTree() is { } techTree && techTree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
 
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
-        && CustomEngineRules.CanCompleteStep(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
+        && CustomEngineRules.CanCompleteResearchStep(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
     /// <summary>The time at which the player's current custom engine expires.</summary>
-    public static DateTime GetEngineExpiryTime() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentTournamentDay.GlobalIndex);
+    public static DateTime GetEngineExpiryTime() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentOrNextTournament.GlobalIndex);
 
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } stepInProgress
         ? ServerTime.GetCorrectedLocalTimeOffset(stepInProgress.EndTime) - Services.Current.Clock.UtcNow : null;
@@ -123,10 +123,10 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != CurrentTournamentDay.ID && mLastRequestedTournamentID != CurrentTournamentDay.ID)
+        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != CurrentOrNextTournament.ID && mLastRequestedTournamentID != CurrentOrNextTournament.ID)
         {
-            mLastRequestedTournamentID = CurrentTournamentDay.ID;
-            ResetCustomEngine(CurrentTournamentDay.ID, CurrentTournamentDay.RosterID, UIManager.instance.RefreshCurrentPage);
+            mLastRequestedTournamentID = CurrentOrNextTournament.ID;
+            ResetCustomEngine(CurrentOrNextTournament.ID, CurrentOrNextTournament.RosterID, UIManager.instance.RefreshCurrentPage);
             return;
         }
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.

@@ -34,7 +34,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        LookUpBalanceData();
+        LoadCardData();
         mState = EngineCardState.Read(item.CustomData);
         mState.UpgradedTraitIndices.RemoveAll(index => index < 0 || index >= data.Traits.Count);
         SetupDefaultEngineModes();
@@ -52,10 +52,10 @@ public sealed class EngineInventoryItem : InventoryItem
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        LookUpBalanceData();
+        LoadCardData();
     }
 
-    private void LookUpBalanceData()
+    private void LoadCardData()
     {
         mType = InventoryItemType.Engine;
         mData = Game.instance.balanceDataManager.GetEngineBalanceData(mItemId);
@@ -117,9 +117,9 @@ public sealed class EngineInventoryItem : InventoryItem
     public int performance => Custom?.Perf ?? data.TopSpeedBase + data.TopSpeedPerLevel * perfLevel;
     public int reliability => Custom?.Rel ?? data.ReliabilityBase + data.ReliabilityPerLevel * relLevel;
     public int fuelEfficiency => Custom?.FE ?? data.FuelEfficiencyBase + data.FuelEfficiencyPerLevel * feLevel;
-    public int maxPerformance => EngineLooks.GetCurrentEngineData(data).TopSpeedMax;
-    public int maxRelaibility => EngineLooks.GetCurrentEngineData(data).ReliabilityMax;
-    public int maxFuelEfficiency => EngineLooks.GetCurrentEngineData(data).FuelEfficiencyMax;
+    public int maxPerformance => EngineLooks.GetEngineDataWithResearch(data).TopSpeedMax;
+    public int maxRelaibility => EngineLooks.GetEngineDataWithResearch(data).ReliabilityMax;
+    public int maxFuelEfficiency => EngineLooks.GetEngineDataWithResearch(data).FuelEfficiencyMax;
     public int maxPerformanceLevel => data.MaxTSLevel;
     public int maxRelaibilityLevel => data.MaxRelLevel;
     public int maxFuelEfficiencyLevel => data.MaxFuelEfficiencyLevel;

@@ -15,8 +15,8 @@ public sealed class Headquarters
 
     public Headquarters() => engineerManager = new(bonuses);
 
-    private static CareerContent Career => Game.instance.titleDataManager.careerBalancingTables;
-    private static HeadquartersBalanceData BalanceData => Career.Headquarters;
+    private static GameContent BalancingTables => Game.instance.titleDataManager.careerBalancingTables;
+    private static HeadquartersBalanceData BalanceData => BalancingTables.Headquarters;
 
     /// <summary>
     /// Sets up the factory from the data that came with the login; without such data, the team has the smallest factory.
@@ -53,7 +53,7 @@ public sealed class Headquarters
     public int GetAvalibleStaff()
     {
         var game = Game.instance;
-        return StaffRules.GetUnassignedStaffCount(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
+        return StaffRules.GetUnassignedStaffCount(BalancingTables, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
             game.userDataManager.customEngine);
     }
 
@@ -70,7 +70,7 @@ public sealed class Headquarters
     public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
 
     public int GetUpgradeCost() => BalanceData.levelData[hqLevel - 1].UpgradeCost;
-    public int GetRushCost() => RushRules.GetHeadquartersRushPrice(Career, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
+    public int GetRushCost() => FactoryRushRules.GetHeadquartersRushPrice(BalancingTables, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
     public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
 
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
@@ -85,5 +85,5 @@ public sealed class Headquarters
     // ---- Projects ----
 
     public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
-    public int GetProjectRushCost() => RushRules.GetProjectRushPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
+    public int GetProjectRushCost() => FactoryRushRules.GetProjectRushPrice(BalancingTables, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
 }

@@ -69,13 +69,13 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
         foreach (var part in Car1.Concat(Car2)) part.engineerImprovedStat = CarStat.Count;
     }
 
-    public (Part Part, int Car)? GetEngineerImprovedPart()
+    public (Part Part, int Car)? FindPartImprovedByEngineer()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
             if (GetParts(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
         return null;
     }
 
-    public bool HasImprovedPart() => GetEngineerImprovedPart() != null;
+    public bool HasImprovedPart() => FindPartImprovedByEngineer() != null;
     public bool HasPartsToImpove() => Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
 }

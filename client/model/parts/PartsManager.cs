@@ -99,7 +99,7 @@ public sealed class PartsManager
             if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.AnnouncedPartKeyPrefix}{i}") == $"{partInProgress.EndTime}") continue;
 
             // Don't notify a player who is looking at a page with his parts, because he sees there that the part is finished.
-            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkPartAsAnnounced((PartType)i);
+            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkFinishedPartAsSeen((PartType)i);
             else
             {
                 unannouncedParts.Add((PartType)i);
@@ -110,7 +110,7 @@ public sealed class PartsManager
     }
 
     /// <summary>Remembers that the player knows about the finished part, so that he isn't notified again.</summary>
-    public void MarkPartAsAnnounced(PartType part)
+    public void MarkFinishedPartAsSeen(PartType part)
     {
         unannouncedParts.Remove(part);
         Preferences.SetText($"{PreferenceKeys.AnnouncedPartKeyPrefix}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
@@ -164,7 +164,7 @@ public sealed class PartsManager
 
     public void EngineerImprovePart(Action? onFailed = null)
     {
-        var partToImprove = carParts.GetEngineerImprovedPart();
+        var partToImprove = carParts.FindPartImprovedByEngineer();
         isImprovingPart = true;
         CallBackend(server => server.Parts_EngineerImprovePart(new()
         {

@@ -32,8 +32,8 @@ public sealed class OpponentTeam : Team
         var random = new Random(data.car1Perf + data.car2Perf);
         mBotName = data.teamName;
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
-        ChooseRandomProfile(random);
-        var computerTeamIndex = Math.Max(0, Array.FindIndex(RivalTeams.All, rival => rival.Name == data.teamName));
+        ChooseRandomProfileCosmetics(random);
+        var computerTeamIndex = Math.Max(0, Array.FindIndex(BuiltInTeams.All, rival => rival.Name == data.teamName));
         var progress = Game.instance.player.playerChampionshipData;
         SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables).Livery(progress.currentSeries!, progress.currentChampionship!, computerTeamIndex));
         teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
@@ -83,7 +83,7 @@ public sealed class OpponentTeam : Team
             facebookImage = Game.instance.player.profileManager?.AssignProfileImage(random);
             mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33 ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         }
-        ChooseRandomProfile(random);
+        ChooseRandomProfileCosmetics(random);
         if (isRaceWithFriends)
         {
             (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
@@ -93,7 +93,7 @@ public sealed class OpponentTeam : Team
 
     private static int GetStableHash(string text) => unchecked((int)Dice.Hash(text));
 
-    private void ChooseRandomProfile(Random random)
+    private void ChooseRandomProfileCosmetics(Random random)
     {
         var series = Game.instance.player.playerChampionshipData.currentSeries;
         profileSelectionData = [];
@@ -202,7 +202,7 @@ public sealed class OpponentTeam : Team
         }, error => Debug.Log($"The membership of an opponent is not known: {error.Message}"));
     }
 
-    public void SanitiseTeamName() => mSanitizedTeamName = TeamNames.GetReplacementName(GetPlayfabID());
+    public void SanitiseTeamName() => mSanitizedTeamName = FallbackTeamNameGenerator.GetReplacementName(GetPlayfabID());
 
     public void SetRival()
     {

@@ -74,7 +74,7 @@ public sealed class PlayerTeam : Team
     // ---- Submitting the team ----
 
     public bool isSubmittingTeam => mIsSubmittingTeamToPlayFab || mIsSubmittingRaceTeamToPlayFab;
-    public bool isBeingSubmitted => isSubmittingTeam;
+    public bool isBeingSentToBackend => isSubmittingTeam;
 
     public void SubmitTeam() => SubmitTeamToPlayfab(true);
 

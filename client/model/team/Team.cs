@@ -34,7 +34,7 @@ public abstract class Team : ITeamValuesForTexts
     /// </summary>
     public int Q1 { get; protected set; }
     public int Q2 { get; protected set; }
-    public void SetQualifyingPowers(int car1, int car2) => (Q1, Q2) = (car1, car2);
+    public void SetQualifyingStrengths(int car1, int car2) => (Q1, Q2) = (car1, car2);
 
     public virtual string teamName => displayName;
     public virtual bool isRival => false;
@@ -110,7 +110,7 @@ public abstract class Team : ITeamValuesForTexts
     // ---- Stats ----
 
     /// <summary>The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.</summary>
-    public RaceTeam raceTeam => new(Game.instance.titleDataManager.careerBalancingTables, mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
+    public RaceTeam carsAndBonuses => new(Game.instance.titleDataManager.careerBalancingTables, mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 
@@ -118,13 +118,13 @@ public abstract class Team : ITeamValuesForTexts
     /// A driver's skill before the race, with all bonuses. Race traits
     /// that are always active are included, unless they are filtered out.
     /// </summary>
-    public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => raceTeam.GetDriverStat(carIndex, stat)
+    public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => carsAndBonuses.GetDriverStat(carIndex, stat)
         + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
 
     /// <summary>How much traits add directly to a driver's rating, apart from their effect on his skills.</summary>
     public int GetRatingBonusFromTraits(int carIndex, bool filterOutRaceTraits)
     {
-        var team = raceTeam;
+        var team = carsAndBonuses;
         return team.TraitBonus(carIndex, "RATING") + team.TraitBonus(1 - carIndex, "TMRATING")
             + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, TraitBonus.OR));
     }
@@ -135,7 +135,7 @@ public abstract class Team : ITeamValuesForTexts
     {
         if (mCars[carIndex].driver is not { } driver) return 0;
         if (driverStat == DriverStat.Overall) return driver.GetOverallStat(includeTraits, filterOutRaceTraits);
-        var stat = driverStat.ToCardStat();
+        var stat = driverStat.ToDriverCardStat();
         return includeTraits ? driver.GetStat(stat, filterOutRaceTraits) : driver.GetUnmodifiedStat(stat);
     }
 
@@ -159,7 +159,7 @@ public abstract class Team : ITeamValuesForTexts
 
     public virtual int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true)
     {
-        var team = raceTeam;
+        var team = carsAndBonuses;
         if (!includeTraits)
         {
             var car = team.Cars[carIndex];
@@ -175,7 +175,7 @@ public abstract class Team : ITeamValuesForTexts
     }
 
     /// <summary>The strength from which the backend calculates the starting grid, before the effect of tyres and luck.</summary>
-    public int GetQualifyingPower(int carIndex) => raceTeam.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
+    public int GetQualifyingPower(int carIndex) => carsAndBonuses.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>How many laps ahead the weather can be forecast.</summary>
     public int GetForecastingRangeLaps() => (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING) + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));

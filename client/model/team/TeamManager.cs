@@ -112,7 +112,7 @@ public sealed class TeamManager
     {
         OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
         List<TeamColor> usedColours = [TeamColours.instance.playerColour,
-            .. opponents.Where(team => team.isBot && !TeamBadgesAndColours.IsUnusedBot(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
+            .. opponents.Where(team => team.isBot && !TeamBadgesAndColours.IsBotExcludedFromRace(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
             var distinctTeamName = TeamBadgesAndColours.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
@@ -155,7 +155,7 @@ public sealed class TeamManager
 
     public void SetPlayerRival()
     {
-        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsUnusedBot(rival)) rival.SetRival();
+        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsBotExcludedFromRace(rival)) rival.SetRival();
         else Debug.Log("No Rival Team Found - PlayfabID Not Found");
     }
 

@@ -60,7 +60,7 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
                 foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.FromBody(body));
                 return true;
             },
-            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? TryFinishWithoutLogin() : OnReply(packet),
+            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? TryFinishWithoutLogin() : TryFinishOnReply(packet),
         });
     }
 
@@ -68,7 +68,7 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     protected abstract IEnumerable<object> CreateMessages();
 
     /// <returns>Whether the request is finished.</returns>
-    protected virtual bool OnReply(NetworkPacket packet) => true;
+    protected virtual bool TryFinishOnReply(NetworkPacket packet) => true;
 
     /// <summary>
     /// Called when the server asks for a login; returns whether that ends the request. Usually it
@@ -91,7 +91,7 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     }
 
     /// <summary>Submits the player's team to the backend, and then starts this action. The race uses the team that was submitted last.</summary>
-    protected void StartAfterTeamSubmission()
+    protected void SubmitTeamAndSendRequest()
     {
         mShouldSendAfterTeamSubmission = true;
         if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendAfterTeamSubmission) StartSending(); })) StartSending();
@@ -114,7 +114,7 @@ public abstract class PlayWithFriends_RaceSettingsRequest(MultiplayerClient clie
         StartSending();
     }
 
-    protected override bool OnReply(NetworkPacket packet) => mReplyCountToIgnore-- <= 0;
+    protected override bool TryFinishOnReply(NetworkPacket packet) => mReplyCountToIgnore-- <= 0;
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
@@ -148,7 +148,7 @@ public abstract class PlayWithFriends_RemoveMemberRequest(MultiplayerClient clie
         mTargets.Clear();
     }
 
-    protected bool TryFinishAfterRemoval(string id)
+    protected bool TryFinishAfterRemovingMember(string id)
     {
         mTargets.Remove(id);
         return mTargets.Count == 0;
@@ -159,14 +159,14 @@ public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWith
     : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
 {
     protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = GroupID, playerPlayfabID = id })];
-    protected override bool OnReply(NetworkPacket packet) => TryFinishAfterRemoval(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
+    protected override bool TryFinishOnReply(NetworkPacket packet) => TryFinishAfterRemovingMember(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
 }
 
 public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
 {
     protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = GroupID, playerPlayfabID = id })];
-    protected override bool OnReply(NetworkPacket packet) => TryFinishAfterRemoval(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
+    protected override bool TryFinishOnReply(NetworkPacket packet) => TryFinishAfterRemovingMember(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
 }
 
 /// <summary>Leaves the room, whether the server answers or not.</summary>
@@ -183,7 +183,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 
     protected override IEnumerable<object> CreateMessages() => [new ORDLeaveGroupLobby { groupID = GroupID }];
 
-    protected override bool OnReply(NetworkPacket packet)
+    protected override bool TryFinishOnReply(NetworkPacket packet)
     {
         LeaveRoom();
         return true;
@@ -210,7 +210,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, maxAttempts: 5)
 {
-    public void Start() => StartAfterTeamSubmission();
+    public void Start() => SubmitTeamAndSendRequest();
     protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = GroupID }];
 
     /// <summary>
@@ -229,12 +229,12 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
     public void Start(bool ready)
     {
         mIsReady = ready;
-        StartAfterTeamSubmission();
+        SubmitTeamAndSendRequest();
     }
 
     protected override IEnumerable<object> CreateMessages() => [new ORDReadyPlayerGroup { groupID = GroupID, isPlayerReady = mIsReady }];
 
-    protected override bool OnReply(NetworkPacket packet)
+    protected override bool TryFinishOnReply(NetworkPacket packet)
     {
         End();
         return true;

@@ -22,7 +22,7 @@ public sealed class PlayWithFriends_CodeResolver
 
     public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.ServerLetterCount..] : "";
 
-    public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
+    public PWFCodeResolverDataEntry? FindServerByRoomCodeEnding(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
 
     /// <summary>
     /// Finds the server of a room. Asks the backend for the list of servers each time, because the
@@ -60,7 +60,7 @@ public sealed class PlayWithFriends_CodeResolver
 
     private void FinishSearch()
     {
-        var (callback, server) = (mOnServerFound, GetServerFromClusterCode(GetClusterCodeFromUniqueCode(mCheckCode)));
+        var (callback, server) = (mOnServerFound, FindServerByRoomCodeEnding(GetClusterCodeFromUniqueCode(mCheckCode)));
         Reset();
         callback?.Invoke(server);
     }

@@ -11,11 +11,11 @@ public sealed class PWFGroupSlot(bool inIsHost)
 
     /// <summary>The player's public data; null until it is loaded.</summary>
     public UserPlayfabData? playerData { get; private set; }
-    public VIPStatus membership { get; private set; }
+    public VIPStatus vipStatus { get; private set; }
     public Dictionary<string, string> Cosmetics { get; private set; } = [];
 
     public void Update(RSPGroupDataSlot slot) => (playfabID, status, isReady, playerData) = (slot.playfabID ?? "", slot.status, slot.isReady, null);
-    public void SetPlayerData(PWFUserDataEntry entry) => (playerData, membership, Cosmetics) = (entry.playerData, entry.membership, entry.Cosmetics);
+    public void SetPlayerData(PWFUserDataEntry entry) => (playerData, vipStatus, Cosmetics) = (entry.playerData, entry.vipStatus, entry.Cosmetics);
     public void SetReady(bool ready) => isReady = ready;
     public void Reset() => (playfabID, status, isReady, playerData) = ("", GroupSlotStatus.Bot, false, null);
     public PWFGroupSlot Clone() => (PWFGroupSlot)MemberwiseClone();
@@ -24,7 +24,7 @@ public sealed class PWFGroupSlot(bool inIsHost)
 
 /// <summary>A member's name and cosmetics, as last loaded from the backend.</summary>
 /// <param name="Cosmetics">The cosmetics that the member has chosen for his team; empty until they are loaded, or if he never chose any.</param>
-public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus membership, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
+public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus vipStatus, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
 {
     public const float maxAliveTimeSec = 3600;
 
@@ -58,21 +58,21 @@ public sealed class PlayWithFriends_GroupManager
     {
         foreach (var slot in mSlots) slot.Reset();
         mCachedSlots = [];
-        DiscardUnconfirmedChanges();
+        RevertToServerState();
     }
 
     /// <summary>
     /// Discards the player's own changes that the server hasn't confirmed: whether he is ready,
     /// and which members he has removed. After that, the room is shown as the server has it.
     /// </summary>
-    public void DiscardUnconfirmedChanges()
+    public void RevertToServerState()
     {
         mForceClientReady = false;
         mKickedPlayers.Clear();
     }
 
     /// <summary>Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.</summary>
-    public void ForgetNameLookups() => mDataCache.ForgetRequests();
+    public void ForgetNameLookups() => mDataCache.ForgetMemberDataRequests();
 
     /// <param name="callback">Called once all members' names are known.</param>
     public void SyncPlayers(RSPGroupData groupData, Action? callback)
@@ -155,7 +155,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     public PWFUserDataEntry? GetPlayerData(string id) => mCache.GetValueOrDefault(id);
 
-    public void ForgetRequests()
+    public void ForgetMemberDataRequests()
     {
         mMissingPlayfabIdsList.Clear();
         mOnSyncComplete = null;

@@ -9,7 +9,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
     /// <summary>The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.</summary>
-    private float mSubMillisecondRemainder;
+    private float mCountdownRoundingErrorMS;
 
     /// <summary>
     /// Whether the player has left the race, but the server doesn't know yet.
@@ -38,9 +38,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;
-        mSubMillisecondRemainder += Clock.Delta * 1000;
-        mCurrentServerTimeMS += (int)mSubMillisecondRemainder;
-        mSubMillisecondRemainder -= (int)mSubMillisecondRemainder;
+        mCountdownRoundingErrorMS += Clock.Delta * 1000;
+        mCurrentServerTimeMS += (int)mCountdownRoundingErrorMS;
+        mCountdownRoundingErrorMS -= (int)mCountdownRoundingErrorMS;
         if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
         (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         manager.listener?.RaceStarted();

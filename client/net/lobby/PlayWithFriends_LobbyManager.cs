@@ -100,7 +100,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         Stop();
         actionManager.Stop();
-        groupManager.DiscardUnconfirmedChanges();
+        groupManager.RevertToServerState();
         reconnectManager.Stop(false);
     }
 

@@ -36,7 +36,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     private const float MaxSecondsToReportLeaving = 60;
 
     private readonly PlayWithFriends mManager;
-    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mLeaveRoomMessageLoop;
+    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mLeaveGroupRequestLoop;
     private IPWFCreateGroupHandler? mCreateGroupHandler;
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
@@ -60,7 +60,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
             sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.FromBody(mManager.dataManager.GetJoinGroupMessage())),
             receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
         });
-        mLeaveRoomMessageLoop = Loop(new()
+        mLeaveGroupRequestLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
@@ -73,7 +73,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
                 if (ServerLogin.TryBeginRelogin()) LogInAgain(static () => { });
                 return false;
             },
-            timeoutHandler = () => mLeaveRoomMessageLoop!.Stop(),
+            timeoutHandler = () => mLeaveGroupRequestLoop!.Stop(),
         });
     }
 
@@ -134,13 +134,13 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     public void ReportLeaving(long roomID)
     {
         mAbandonedRoomID = roomID;
-        mLeaveRoomMessageLoop.Start();
+        mLeaveGroupRequestLoop.Start();
     }
 
     private void FindServer(Action onTimeout)
     {
         // The player may be on his way back into the room that he has just left, so stop telling its server that he has left.
-        mLeaveRoomMessageLoop.Stop();
+        mLeaveGroupRequestLoop.Stop();
         var run = ++mRoomEntryAttemptID;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();

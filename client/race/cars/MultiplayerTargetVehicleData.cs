@@ -1,5 +1,5 @@
 /// <summary>Takes the player's orders for a race that runs on this machine.</summary>
-public interface ILocalRace
+public interface ILocallySimulatedRace
 {
     void ReceiveOrder(MultiplayerOrder order);
 

@@ -88,7 +88,7 @@ public sealed class MultiplayerVehicleData
         carConditionNormalized = inState.carConditionNormalized;
     }
 
-    public void UpdateStartAndFinishState(RegularNetworkState inState) =>
+    public void UpdateHasStartedAndFinished(RegularNetworkState inState) =>
         (hasSeenChequeredFlag, hasCrossedStartLine) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine);
 
     public void UpdateLaps(RegularNetworkState inState)

@@ -65,7 +65,7 @@ public sealed class PathController
     private Vehicle mVehicle = null!;
     private PathType mCurrentPathType = PathType.Count;
     private float mDistanceOnTrackPath01;
-    private int? mLastConfirmedLap;
+    private int? mLastReliableLapNumber;
 
     public Vehicle vehicle => mVehicle;
     public PathType currentPathType => mCurrentPathType;
@@ -119,18 +119,18 @@ public sealed class PathController
         {
             // Don't count the stretch from the grid to the start line, or the lap after the chequered flag. If the race is simulated
             // on this machine, don't count a lap that ends in the pit lane either, because the simulation reports it at once.
-            if (!data.hasSeenChequeredFlag && mLastConfirmedLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.localRace == null))
+            if (!data.hasSeenChequeredFlag && mLastReliableLapNumber is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.localRace == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
-        else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastConfirmedLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
+        else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastReliableLapNumber is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Remember the lap number, but only where it is sure to be right: far from the start line. Near the line, the
         // car on screen may not be on the reported lap yet. After a gap in the updates, the car may have jumped over
         // the stretch far from the line, so also remember the number after a jump of more than an eighth of a lap.
         var laps = lapFractionNow < lapFractionBefore ? lapFractionNow - lapFractionBefore + 1 : lapFractionNow - lapFractionBefore;
-        if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastConfirmedLap = data.currentLap;
+        if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLapNumber = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
@@ -138,7 +138,7 @@ public sealed class PathController
     /// <summary>
     /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
     /// </summary>
-    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastConfirmedLap != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastReliableLapNumber != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
@@ -176,9 +176,9 @@ public sealed class PathController
     public Path GetPath(PathType inPath) => mPath[(int)inPath];
     public PathData GetCurrentPathData() => GetCurrentPath().data;
     public PathData GetPathData(PathType inPath) => GetPath(inPath).data;
-    public PathData.Gate? GetPreviousGate() => FindGate(GetCurrentPath().previousGateId);
-    public PathData.Gate? GetNextGate() => FindGate(GetCurrentPath().nextGateId);
-    private PathData.Gate? FindGate(int id) => id == -1 ? null : GetCurrentPathData().gates[id];
+    public PathData.Gate? GetPreviousGate() => FindGateOnCurrentPath(GetCurrentPath().previousGateId);
+    public PathData.Gate? GetNextGate() => FindGateOnCurrentPath(GetCurrentPath().nextGateId);
+    private PathData.Gate? FindGateOnCurrentPath(int id) => id == -1 ? null : GetCurrentPathData().gates[id];
     public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 

@@ -57,7 +57,7 @@ public sealed class RacingVehicle : Vehicle
     /// Sets the car's position in the standings to the one in its newest
     /// update, even if the race on screen hasn't reached this update yet.
     /// </summary>
-    public void ApplyLastReportedPlace()
+    public void ApplyLatestStandingsPlace()
     {
         if (frequentStateController.networkStates is [.., { networkState: FrequentNetworkState last }]) mStandingsPosition = last.standingsPosition;
     }

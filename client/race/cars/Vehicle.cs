@@ -32,7 +32,7 @@ public abstract class Vehicle
 
     /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
     private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[PositionSmoothingSampleCount];
-    private long mLastPositionFrame = -1, mLastRotationFrame = -1;
+    private long mFrameOfLastModelMove = -1, mFrameOfLastModelRotation = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
 
@@ -68,8 +68,8 @@ public abstract class Vehicle
     {
         position = inPosition;
         // Move the model only once per frame. In a race on a match server, this method may be called several times per frame.
-        if (mVisualVehicle == null || mLastPositionFrame == Clock.FrameNumber) return;
-        mLastPositionFrame = Clock.FrameNumber;
+        if (mVisualVehicle == null || mFrameOfLastModelMove == Clock.FrameNumber) return;
+        mFrameOfLastModelMove = Clock.FrameNumber;
         var drawnPosition = interpolatedPosition ?? inPosition;
         Queue(new(drawnPosition.x, Height, drawnPosition.z));
         visualTransform.Position = GetSmoothedPosition();
@@ -82,8 +82,8 @@ public abstract class Vehicle
     public void SetRotation(float inHeading)
     {
         headingInFullTurns = inHeading;
-        if (mVisualVehicle == null || mLastRotationFrame == Clock.FrameNumber) return;
-        mLastRotationFrame = Clock.FrameNumber;
+        if (mVisualVehicle == null || mFrameOfLastModelRotation == Clock.FrameNumber) return;
+        mFrameOfLastModelRotation = Clock.FrameNumber;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
         var recentPositions = mQueuedPositions;
         recentPositions[0].Ahead = new(sin, 0, cos);
@@ -99,7 +99,7 @@ public abstract class Vehicle
     public void ResetPositionSmoothing()
     {
         Array.Clear(mQueuedPositions);
-        mVisualVehicle?.steering.ForgetRoadDirection();
+        mVisualVehicle?.motionSmoother.ForgetRoadDirection();
     }
 
     private void Queue(Vector3 position)

@@ -6,7 +6,7 @@ using ClientCar = RacingVehicle;
 /// cars, and passes it the player's orders. Cars have the same indexes in the game and in the simulation.
 /// </summary>
 /// <param name="getSimulation">Returns the current simulation: each race creates a new one.</param>
-public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : ILocalRace
+public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : ILocallySimulatedRace
 {
     private const float mRegulateStateCooldownTime = 0.5f;
 
@@ -91,10 +91,10 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
     {
         var race = Race;
         for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
-            if (Cars.GetVehicle(i) is { } car) CopyDisplayedValues(race.vehicleManager.GetVehicle(i)!, car);
+            if (Cars.GetVehicle(i) is { } car) CopyStateExceptMotion(race.vehicleManager.GetVehicle(i)!, car);
     }
 
-    private void CopyDisplayedValues(SimRacingVehicle from, ClientCar to)
+    private void CopyStateExceptMotion(SimRacingVehicle from, ClientCar to)
     {
         var (data, state) = (to.vehicleData, mState);
         state.UpdateState(from);
@@ -114,7 +114,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
     private void CopyTimes(SimRacingVehicle from, ClientCar to)
     {
         var data = to.vehicleData;
-        data.UpdateStartAndFinishState(mState);
+        data.UpdateHasStartedAndFinished(mState);
         data.UpdateLaps(mState);
         if (from.timer.fastestLap is { } fastestLap) data.fastestLapTime = fastestLap.time;
         to.timer.gapToLeader = mState.gapToLeader;

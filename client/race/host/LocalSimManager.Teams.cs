@@ -44,7 +44,7 @@ public sealed partial class LocalSimManager
     {
         Reset();
         mTeamSource = quickRace?.CreateTeamSource() ?? (isTutorialRace ? new TutorialRaceTeamSource() : new BackendRaceTeamSource());
-        if (mTeamSource.GetOpponents() is not { Count: >= OpponentTeamCount } opponentIDs)
+        if (mTeamSource.GetOpponentTeamIDs() is not { Count: >= OpponentTeamCount } opponentIDs)
         {
             Fail("PrepareTeams -> Invalid Bots Data");
             return;
@@ -64,7 +64,7 @@ public sealed partial class LocalSimManager
         {
             playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
         })]);
-        foreach (var team in teams) Teams.GetTeamByPlayfabID(team.PlayFabId)?.SetQualifyingPowers(team.Car1QPower, team.Car2QPower);
+        foreach (var team in teams) Teams.GetTeamByPlayfabID(team.PlayFabId)?.SetQualifyingStrengths(team.Car1QPower, team.Car2QPower);
         areTeamsPrepared = true;
     }
 

@@ -151,7 +151,7 @@ public sealed partial class LocalSimManager
     /// his cars. This takes only a moment, because nothing is drawn.
     /// </summary>
     /// <returns>Whether the race has reached its end. False for quick races and tutorial races, which are simply dropped.</returns>
-    public bool FinishWithoutPlayer()
+    public bool TrySimulateRestOfRace()
     {
         // Drop quick races and tutorial races. Quick races count for nothing,
         // and the player drives a tutorial race again from the beginning.

@@ -48,19 +48,19 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
 /// <summary>The teams of a quick race: ten generated ones, with the names of the computer teams. The player gets one of average strength.</summary>
 public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
 {
-    private const int PlayerStrengthRank = 4;
+    private const int AverageStrengthTeamIndex = 4;
 
     private readonly MSG_Wrapper_SetupTeamsConfig _teams = new TeamGenerator(seed).Create(new());
     private readonly List<string> _teamIDs = [];
 
-    public IReadOnlyList<string> GetOpponents() =>
+    public IReadOnlyList<string> GetOpponentTeamIDs() =>
         [.. ComputerTeams.Ids(Math.Max(0, Game.instance.player.playerChampionshipData.currentChampionshipID))];
 
     public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
         _teamIDs.Clear();
         _teamIDs.AddRange(teams.Skip(1));
-        _teamIDs.Insert(PlayerStrengthRank, teams[0]);
+        _teamIDs.Insert(AverageStrengthTeamIndex, teams[0]);
         ReplyLater(() => onReply([.. teams.Select(id => new PrepareTeamData
         {
             PlayFabId = id, Car1QPower = Grid(id).car1QualifyingPower, Car2QPower = Grid(id).car2QualifyingPower,
@@ -72,7 +72,7 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
         var teamStats = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : CopyPlayerCarStatsToDeck(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
+            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : ApplyPlayerStatsToTeamJson(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
 
@@ -80,9 +80,9 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     /// Gives the player's cars the engine modes, reliability, fuel efficiency and traits from
     /// his career, because the race display reads these values from the career, too.
     /// </summary>
-    private static string CopyPlayerCarStatsToDeck(string deck)
+    private static string ApplyPlayerStatsToTeamJson(string deck)
     {
-        var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetCarAndDriverRatings(0));
+        var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.carsAndBonuses.GetCarAndDriverRatings(0));
         (stats.Car1Stats.EM, stats.Car2Stats.EM) = (own.Car1Stats.EM, own.Car2Stats.EM);
         (stats.Car1Stats.REL, stats.Car2Stats.REL) = (own.Car1Stats.REL, own.Car2Stats.REL);
         (stats.Car1Stats.FE, stats.Car2Stats.FE) = (own.Car1Stats.FE, own.Car2Stats.FE);

@@ -4,7 +4,7 @@ using Career;
 public interface IRaceTeamSource
 {
     /// <returns>The ids of the opponents; null if there are none.</returns>
-    IReadOnlyList<string>? GetOpponents();
+    IReadOnlyList<string>? GetOpponentTeamIDs();
 
     /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>
     bool ShouldSkipOpponentShuffle => false;
@@ -22,7 +22,7 @@ public interface IRaceTeamSource
 /// <summary>The opponents in races of the career. The backend knows how strong they are, and works out the grid.</summary>
 public sealed class BackendRaceTeamSource : IRaceTeamSource
 {
-    public IReadOnlyList<string>? GetOpponents()
+    public IReadOnlyList<string>? GetOpponentTeamIDs()
     {
         var progress = Game.instance.player.playerChampionshipData;
         // In the tutorial races, the opponents are the teams of the first championship.

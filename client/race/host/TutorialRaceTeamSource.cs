@@ -9,10 +9,10 @@ public sealed class TutorialRaceTeamSource : IRaceTeamSource
     private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);
     private readonly List<(string Id, TeamRaceStats Stats)> _teamStats = [];
 
-    private static CareerContent Content => Game.instance.titleDataManager.careerBalancingTables;
+    private static GameContent Content => Game.instance.titleDataManager.careerBalancingTables;
 
     public bool ShouldSkipOpponentShuffle => true;
-    public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
+    public IReadOnlyList<string> GetOpponentTeamIDs() => [.. _teams.Select((_, i) => $"{i + 1}")];
 
     /// <summary>
     /// Sets up the teams, with a provisional grid in the order of the
@@ -30,7 +30,7 @@ public sealed class TutorialRaceTeamSource : IRaceTeamSource
 
     public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        var own = TutorialRaceSetup.GetPlayerStats(Content, Game.instance.player.team.raceTeam, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
+        var own = TutorialRaceSetup.GetPlayerStats(Content, Game.instance.player.team.carsAndBonuses, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
         _teamStats.AddRange(teams.Select((id, i) => (id, i == 0 ? own : TutorialRaceSetup.GetOpponentStats(Content, _teams[i - 1]))));
         MainThread.Post(() => onReply([.. _teamStats.Select(team => new PrepareTeamData
         {

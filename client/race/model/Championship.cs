@@ -28,7 +28,7 @@ public sealed class Championship
     }
 
     /// <summary>Gives the player's colour to the team with this index: in an online match, any of the teams can be his.</summary>
-    public void AssignPlayerColour(int inTeam)
+    public void GivePlayerColourToTeam(int inTeam)
     {
         var colours = TeamColours.instance;
         foreach (var team in teams)

@@ -78,7 +78,7 @@ public sealed class TyreSet : SimTyreSet
 
         void Fill(TyreSetPerformanceRange range, int laps, float timeCost)
         {
-            range.SetMaxDistance(laps * lap);
+            range.SetRangeLength(laps * lap);
             range.SetTimeCost(timeCost);
         }
     }

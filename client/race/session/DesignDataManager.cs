@@ -35,7 +35,7 @@ public sealed class DesignDataManager
     private static string GetFileText(string name) => System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
 
     public static byte[] GetGenericDesignDataBytes() => GetBytes("GenericDesignData.xml");
-    public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(RaceBalancingValues.SessionLengthFiles[inLength]);
+    public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(RaceBalancingValues.BalancingFilesByRaceLength[inLength]);
     public static byte[] GetTrackDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "DesignData.xml");
     public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
 

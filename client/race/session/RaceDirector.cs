@@ -62,7 +62,7 @@ public sealed class EliminationModeDirector
     {
         var session = Game.instance.sessionManager;
         if (!Active || lap < 0 || lap >= session.lapCount) return null;
-        mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetRemainingCarCounts(session.standings.Count, session.lapCount);
+        mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetRemainingCarCountsByLap(session.standings.Count, session.lapCount);
         return mEliminationLapThreshold[lap] is not -1 and var safePlaceCount ? safePlaceCount : null;
     }
 }

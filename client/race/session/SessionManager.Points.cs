@@ -8,7 +8,7 @@ public sealed partial class SessionManager
     private int[]? mPointsForPosition, mPrizeMoneyForPosition;
     private int? mLowestPointsPosition;
 
-    private void ClearRacePoints() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
+    private void ClearPointsAndPrizeTables() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
 
     /// <summary>
     /// The points for a finishing position. The first call works out the points of all positions for the given kind of

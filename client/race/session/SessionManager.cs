@@ -23,7 +23,7 @@ public sealed partial class SessionManager
     public DesignDataManager designDataManager { get; private set; } = new();
 
     /// <summary>Takes the player's orders for a race on this machine; null in an online race.</summary>
-    public ILocalRace? localRace;
+    public ILocallySimulatedRace? localRace;
 
     public CircuitScene? mCircuit;
     private Scene? mCircuitScene;
@@ -71,7 +71,7 @@ public sealed partial class SessionManager
     public float fastestPitStop => mFastestPitStop;
 
     /// <summary>The interface through which displays read this race.</summary>
-    public IRaceView view => mView ??= new(this);
+    public IReadOnlyRace view => mView ??= new(this);
     private LiveRaceView? mView;
 
     // ---- Start and end ----
@@ -99,7 +99,7 @@ public sealed partial class SessionManager
 
     public void OnReturnToFrontEnd()
     {
-        RaceAssets.instance.UnloadRace();
+        RaceLoader.instance.UnloadRace();
         ClearReferences();
     }
 
@@ -112,7 +112,7 @@ public sealed partial class SessionManager
         eventResultsManager.Reset();
         mFlag = Flag.None;
         Game.instance.player.team.ClearStoredRacingVehicles();
-        ClearRacePoints();
+        ClearPointsAndPrizeTables();
     }
 
     public void NullAllActions()
@@ -322,7 +322,7 @@ public sealed partial class SessionManager
     /// <summary>Applies the last reported place of every car, even if it is still queued to be shown later.</summary>
     public void ApplyLastReportedPlaces()
     {
-        foreach (var vehicle in mStandings) vehicle.ApplyLastReportedPlace();
+        foreach (var vehicle in mStandings) vehicle.ApplyLatestStandingsPlace();
         UpdateStandings();
     }
 
@@ -333,7 +333,7 @@ public sealed partial class SessionManager
         mHasSessionEnded = true;
         OnSessionEnd?.Invoke();
         mGateInfo = null;
-        if (Game.instance.stateManager.currentState is IRaceGamePhase race) race.OnSessionEnd();
+        if (Game.instance.stateManager.currentState is IRaceInProgressState race) race.OnSessionEnd();
     }
 
     public void SetSessionEnding() { }
@@ -395,7 +395,7 @@ public sealed partial class SessionManager
 }
 
 /// <summary>A state of the game in which a race runs. <see cref="OnSessionEnd"/> is called when the last car has finished.</summary>
-public interface IRaceGamePhase
+public interface IRaceInProgressState
 {
     void OnSessionEnd();
 }

@@ -2,7 +2,7 @@
 public sealed partial class CircuitScene : Component
 {
     private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
-    private SimCircuitScene mGeometry = new();
+    private SimCircuitScene mSimulatedCircuit = new();
 
     /// <summary>
     /// How many degrees the track has to turn between two gates (points along the
@@ -15,19 +15,19 @@ public sealed partial class CircuitScene : Component
     public int circuitNumber { get; private set; }
 
     /// <summary>The layout that is raced, with its pit lane and garages.</summary>
-    public SimCircuitScene geometry => mGeometry;
+    public SimCircuitScene simulatedCircuit => mSimulatedCircuit;
 
     public int trackLayout { get; private set; } = -1;
-    public PathDataComponent pitlanePath => mGeometry.pitlanePath;
-    public PathDataComponent pitlaneEntryPath => mGeometry.pitlaneEntryPath;
-    public PathDataComponent pitlaneExitPath => mGeometry.pitlaneExitPath;
+    public PathDataComponent pitlanePath => mSimulatedCircuit.pitlanePath;
+    public PathDataComponent pitlaneEntryPath => mSimulatedCircuit.pitlaneEntryPath;
+    public PathDataComponent pitlaneExitPath => mSimulatedCircuit.pitlaneExitPath;
 
     /// <summary>The index of the track's gate (point along the lap) at which the pit lane branches off.</summary>
-    public int pitlaneEntryTrackPathID => mGeometry.pitlaneEntryTrackPathID;
+    public int pitlaneEntryTrackPathID => mSimulatedCircuit.pitlaneEntryTrackPathID;
     /// <summary>The index of the track's gate (point along the lap) at which the pit lane joins the track again.</summary>
-    public int pitlaneExitTrackPathID => mGeometry.pitlaneExitTrackPathID;
-    public int safetyCarEndGateID => mGeometry.safetyCarEndGateID;
-    public int teamPitGarageCount => mGeometry.teamPitGarages.Length;
+    public int pitlaneExitTrackPathID => mSimulatedCircuit.pitlaneExitTrackPathID;
+    public int safetyCarEndGateID => mSimulatedCircuit.safetyCarEndGateID;
+    public int teamPitGarageCount => mSimulatedCircuit.teamPitGarages.Length;
 
     /// <exception cref="InvalidDataException">The circuit can't be raced on.</exception>
     public void Open(int inCircuit, int inLayout)
@@ -36,7 +36,7 @@ public sealed partial class CircuitScene : Component
         SetTrackLayout(inLayout, false);
     }
 
-    public PathDataComponent GetTrackPath() => mGeometry.GetTrackPath();
+    public PathDataComponent GetTrackPath() => mSimulatedCircuit.GetTrackPath();
 
     /// <param name="gate">The index of the gate, which is one of the points along the lap.</param>
     public bool IsCorner(int gate) => mCorners[gate];
@@ -60,7 +60,7 @@ public sealed partial class CircuitScene : Component
         });
         if (newGeometry.loadFailure is { } reason) throw new InvalidDataException(reason);
         newGeometry.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
-        (mGeometry, trackLayout, mCorners) = (newGeometry, inLayout, newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngleDegrees));
+        (mSimulatedCircuit, trackLayout, mCorners) = (newGeometry, inLayout, newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngleDegrees));
         OnLayoutChanged();
     }
 
@@ -70,7 +70,7 @@ public sealed partial class CircuitScene : Component
 
     /// <summary>Gives a team its pit garage. If there are more teams than garages, the last teams share one.</summary>
     public void AssignTeamToPitGarage(int inIndex, SimulationTeamData inTeam) =>
-        mTeamPitGaragesByTeam[inTeam] = mGeometry.teamPitGarages[Math.Min(inIndex, teamPitGarageCount - 1)];
+        mTeamPitGaragesByTeam[inTeam] = mSimulatedCircuit.teamPitGarages[Math.Min(inIndex, teamPitGarageCount - 1)];
 
     public TeamPitGarage? GetTeamPitGarage(SimulationTeamData inTeam)
     {
@@ -79,15 +79,15 @@ public sealed partial class CircuitScene : Component
         return null;
     }
 
-    public TeamPitGarage GetGarageForSafetyCar() => mGeometry.GetGarageForSafetyCar();
+    public TeamPitGarage GetGarageForSafetyCar() => mSimulatedCircuit.GetGarageForSafetyCar();
 
     // ---- Crash lanes ----
 
-    public int ValidCrashLanesCount() => mGeometry.ValidCrashLanesCount();
-    public bool HasCrashLanes() => mGeometry.HasCrashLanes();
+    public int ValidCrashLanesCount() => mSimulatedCircuit.ValidCrashLanesCount();
+    public bool HasCrashLanes() => mSimulatedCircuit.HasCrashLanes();
 
     public PathDataComponent? GetRandomCrashLane(out int outIndex, Vehicle? inVehicle, int inLaneIndex) =>
-        mGeometry.GetRandomCrashLane(out outIndex, null!, inLaneIndex);
+        mSimulatedCircuit.GetRandomCrashLane(out outIndex, null!, inLaneIndex);
 
     // ---- What is drawn ----
 

@@ -1,7 +1,7 @@
 using SkiaSharp;
 
 /// <summary>The race that the player takes part in.</summary>
-public sealed class LiveRaceView(global::SessionManager session) : IRaceView
+public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
 {
     private readonly Dictionary<global::RacingVehicle, ICarView> _viewsByCar = [];
     private readonly List<ICarView> _carsByNumber = [], _carsByPlace = [];
@@ -35,7 +35,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
     public int? GetLastPlaceSafeFromElimination(int lap) => session.raceDirector.eliminationModeDirector.GetLastPlaceSafeFromElimination(lap);
 
-    public PitLaneTimeLoss PitLane => session.circuit is { } circuit ? PitLaneTimeLoss.Create(this, circuit.geometry) : default;
+    public PitLaneTimeLoss PitLane => session.circuit is { } circuit ? PitLaneTimeLoss.Create(this, circuit.simulatedCircuit) : default;
     public PitAdvisor PitAdvisor => field ??= new(this);
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
@@ -72,7 +72,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         return _viewsByCar[car] = new Car(car);
     }
 
-    private sealed class Car(global::RacingVehicle car) : ICarView, ICarOrders
+    private sealed class Car(global::RacingVehicle car) : ICarView, IDriverOrderReceiver
     {
         private MultiplayerVehicleData Data => car.vehicleData;
 
@@ -92,7 +92,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public string NameInRace => car.driver.nameInRace;
         public string ThreeLetterName => car.driver.threeLetterLastName;
         public bool IsPlayerCar { get; } = car.driver.IsPlayersDriver();
-        public bool IsHidden { get; } = TeamBadgesAndColours.IsUnusedBot(car);
+        public bool IsHidden { get; } = TeamBadgesAndColours.IsBotExcludedFromRace(car);
         public int Position => car.standingsPosition;
         public int CompletedLaps => Data.currentLap;
         /// <summary>
@@ -102,19 +102,19 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 WorldPosition => car.position;
         public float Speed => car.speed;
-        public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? GetGapSize(car.timer.gapToLeader) : 0 : null;
-        public float? GapToCarAhead => Data.hasCrossedStartLine && Position > 1 ? GetGapSize(car.timer.gapToAhead) : null;
+        public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? GetDisplayedGapSeconds(car.timer.gapToLeader) : 0 : null;
+        public float? GapToCarAhead => Data.hasCrossedStartLine && Position > 1 ? GetDisplayedGapSeconds(car.timer.gapToAhead) : null;
         /// <summary>
         /// The gap to the car behind, in seconds; null if that car is out of
         /// the race, because its time is no longer updated.
         /// </summary>
-        public float? GapToCarBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? GetGapSize(car.timer.gapToBehind) : null;
+        public float? GapToCarBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? GetDisplayedGapSeconds(car.timer.gapToBehind) : null;
 
         /// <summary>
         /// The size of a gap in seconds, at least 0.1. Right after a car has been passed, the measured
         /// gap can still be 0 or on the wrong side, and 0 would look as if the cars were level.
         /// </summary>
-        private static float GetGapSize(float gap) => Math.Max(Math.Abs(gap), .1f);
+        private static float GetDisplayedGapSeconds(float gap) => Math.Max(Math.Abs(gap), .1f);
 
         public int LapsBehindLeader => car.GetLapsBehindLeader();
         public float LastLapTime => Data.lastLapTime;
@@ -133,9 +133,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public DrivingStyle DrivingStyle => (DrivingStyle)Data.drivingStyle;
         public bool IsLettingTeamMateBy => Data.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough;
         public ERSController.Mode EnergyMode => Data.ERSMode;
-        public float EnergyCharge => Data.ERSCharge01;
+        public float StoredEnergyFraction => Data.ERSCharge01;
         public AttackModeController.Mode AttackMode => Data.attackMode;
-        public float AttackModeCharge => Data.attackModeCharge01;
+        public float AttackModeTimeLeftFraction => Data.attackModeCharge01;
         public FanBoostController.Mode FanBoostMode => Data.fanBoostMode;
         public AIBehaviourStateManager.Behaviour Behaviour => Data.currentBehaviour;
         public bool IsOutOfRace => IsHidden || Data.isRetired || Data.isEliminated;
@@ -149,7 +149,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// </summary>
         public bool IsBeingServiced => car.speed < 1 && car.pathController.IsAtPitBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
-        public ICarOrders? Orders => IsPlayerCar ? this : null;
+        public IDriverOrderReceiver? Orders => IsPlayerCar ? this : null;
         public PortraitLook Portrait => field.Head != 0 || !IsPlayerCar ? field
             : field = DriverCardFactory.CreateCardData(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
         public System.Numerics.Vector3? DrawnPosition => car.visualVehicle is { Node.Active: true } visualCar ? visualCar.modelPosition : null;
@@ -173,7 +173,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
-        public float MaxLapProgressForPitCall => Game.instance.sessionManager.circuit?.geometry.maxLapProgressForPitCall ?? 1;
+        public float MaxLapProgressForPitCall => Game.instance.sessionManager.circuit?.simulatedCircuit.maxLapProgressForPitCall ?? 1;
 
         public bool HasPassedPitEntry => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= MaxLapProgressForPitCall);
@@ -181,7 +181,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours
-            ? colours.On(PortraitLookCodec.Decode(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
+            ? colours.On(PortraitLookCodec.Decode(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsorsOnShirt = true }) : Portrait;
 
         public Compound? OrderedTyres => PendingOrders.changeTyres ? PendingOrders.tyreCompound : null;
         public bool IsRepairOrdered => PendingOrders.fixCarCondition;
@@ -198,7 +198,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// usual time, because a match server only reports the time of a stop that has been ordered.
         /// </summary>
         public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => Game.instance.sessionManager.localRace?.EstimatePitTime(car.id, shouldChangeTyres, shouldRepair)
-            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), shouldChangeTyres, shouldRepair, car.sessionTraits);
+            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.carsAndBonuses.GetPitTime(car.carID), shouldChangeTyres, shouldRepair, car.sessionTraits);
 
         private float? _usualCrewWorkSeconds;
         public (float Tyres, float Fuel, float Repair) PitStepSeconds => Data.totalPitTime > 0 ? (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact) : (PitTime, 0, 0);
@@ -210,7 +210,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public float GetTyreLifeInLaps(Compound compound) => RaceTyrePlanner.GetTyreLifeInLaps(car.carID, compound);
 
-        public float GetTyreTimeCost(Compound compound, float condition) => TyreSet.GetTimeCost(car.carID, compound, condition);
+        public float GetTyreTimeLossPerLap(Compound compound, float condition) => TyreSet.GetTimeCost(car.carID, compound, condition);
 
         private bool HasTraitBonus(RaceTraitShared.TraitBonus bonus) => car.sessionTraits?.GetBonusEnabled(bonus) == true;
 
@@ -229,7 +229,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsEquippedWithAttackMode => IsEquippedWithFanBoost || HasTraitBonus(RaceTraitShared.TraitBonus.ATTACK_MODE);
         public bool IsEquippedWithFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 
-        public int? GatesToAttackZoneEnd
+        public int? WaypointCountToAttackZoneEnd
         {
             get
             {
@@ -252,19 +252,19 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public int DriverRating => Card.driver?.GetOverallStat() ?? 0;
 
-        public IReadOnlyList<TraitView> Traits => field ??= FindTraits();
+        public IReadOnlyList<TraitWithSource> Traits => field ??= FindTraits();
         public bool IsTraitActive(BaseTrait trait) => Game.instance.traitManager.IsTraitActive(trait.traitID, car);
 
-        private List<TraitView> FindTraits()
+        private List<TraitWithSource> FindTraits()
         {
-            List<TraitView> traits = [];
+            List<TraitWithSource> traits = [];
             List<BaseTrait> driverOrEngineTraits = [];
             Card.driver?.GetAllTraits(driverOrEngineTraits);
-            traits.AddRange(driverOrEngineTraits.Select(trait => new TraitView(TraitSource.Driver, trait)));
+            traits.AddRange(driverOrEngineTraits.Select(trait => new TraitWithSource(TraitSource.Driver, trait)));
             if (Card.strategy is { } strategy && Game.instance.traitManager.GetTrait(strategy.traitID) is { } strategyTrait) traits.Add(new(TraitSource.Strategy, strategyTrait));
             driverOrEngineTraits.Clear();
             Card.traits.GetEnabledEngineTraits(driverOrEngineTraits);
-            traits.AddRange(driverOrEngineTraits.Select(trait => new TraitView(TraitSource.Engine, trait)));
+            traits.AddRange(driverOrEngineTraits.Select(trait => new TraitWithSource(TraitSource.Engine, trait)));
             return traits;
         }
 

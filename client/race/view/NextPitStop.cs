@@ -1,5 +1,5 @@
 /// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
-public readonly struct NextPitStop(IRaceView race, ICarView car)
+public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
 {
     private readonly int _extraLapsBeforeStop = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
 
@@ -31,7 +31,7 @@ public readonly struct NextPitStop(IRaceView race, ICarView car)
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track during the given number of laps after the stop.
     /// </summary>
-    public TreadLapTimeLosses GetWetTrackTimeLossAfterStop(int laps)
+    public TreadLapTimeLosses SumWetTrackTimeLossAfterStop(int laps)
     {
         var nextStop = this;
         return TyrePlan.SumTimeLossOverLaps(lap => TreadLapTimeLosses.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);

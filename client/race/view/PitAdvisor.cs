@@ -2,11 +2,11 @@
 /// The team's advice on when its cars should change tyres, for buttons, displays and radio. Most of them ask in every frame, so the
 /// advice is only worked out again when the car has moved on or its situation has changed, and only replaced if it really differs.
 /// </summary>
-public sealed class PitAdvisor(IRaceView race)
+public sealed class PitAdvisor(IReadOnlyRace race)
 {
     private const int AdviceUpdatesPerLap = 60;
 
-    private readonly record struct CarSnapshot(ICarView Car, int LapFractionsDriven, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
+    private readonly record struct CarSnapshot(ICarView Car, int DrivenDistanceBucket, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
@@ -26,8 +26,8 @@ public sealed class PitAdvisor(IRaceView race)
 /// <param name="GainedSeconds">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
 /// <param name="NextStopLap">The lap at whose end the car can stop next.</param>
 /// <param name="PlanAfterStop">The tyre plan for the time after that stop.</param>
-/// <param name="PostponedPitStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
-public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? PostponedPitStop)
+/// <param name="AlternativeLaterStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
+public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? AlternativeLaterStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLossSeconds = 2;
@@ -41,10 +41,10 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
     /// reported at different moments, so without this limit the advice would change back and forth.
     /// </summary>
-    private const float MinRelevantDifferenceSeconds = .5f;
+    private const float NegligibleLossSeconds = .5f;
 
     /// <summary>Whether this advice can stay, because the new advice hardly differs from it.</summary>
-    public bool IsEquivalentTo(PitAdvice newAdvice) => NextStopLap == newAdvice.NextStopLap && MathF.Abs(GainedSeconds - newAdvice.GainedSeconds) < MinRelevantDifferenceSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < MinRelevantDifferenceSeconds;
+    public bool IsEquivalentTo(PitAdvice newAdvice) => NextStopLap == newAdvice.NextStopLap && MathF.Abs(GainedSeconds - newAdvice.GainedSeconds) < NegligibleLossSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < NegligibleLossSeconds;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => PlanAfterStop.First;
@@ -58,21 +58,21 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     private const float MaxRaceLapsLeftForTyreWarning = 2, MinTyreShortfallLaps = .05f;
 
     /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
-    public bool AreTyresTooWornToFinish(IRaceView race, ICarView car, DrivingStyle style)
+    public bool AreTyresTooWornToFinish(IReadOnlyRace race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return PostponedPitStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
+        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
     public string GetPostponeStopText()
     {
-        if (PostponedPitStop is not { } laterPitStop) return Localisation.Localise(Texts.RadioStayToFlag);
+        if (AlternativeLaterStop is not { } laterPitStop) return Localisation.Localise(Texts.RadioStayToFlag);
         return Localisation.Format(Texts.RadioStayOut, laterPitStop.Lap, TyreSet.GetNameKey(laterPitStop.Tyres));
     }
 
     /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
-    public static string? DescribeWhenTyresSuitTrack(IRaceView race, Compound tyres)
+    public static string? DescribeWhenTyresSuitTrack(IReadOnlyRace race, Compound tyres)
     {
         var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), TreadLapTimeLosses.On(race.TrackWater).Best);
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
@@ -80,14 +80,14 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap, TyreSet.GetNameKey(tyres));
     }
 
-    public static PitAdvice Create(IRaceView race, ICarView car)
+    public static PitAdvice Create(IReadOnlyRace race, ICarView car)
     {
         var (orders, pitLane, nextStop) = (car.Orders!, race.PitLane, new NextPitStop(race, car));
         // Assumes no more wear than in the neutral style: a driver who attacks can change to that
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wearPerLap = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
         var crewWorkSeconds = orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
-        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
+        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeLossPerLap, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
         var (tyreLifeInLaps, tyreLapsLeftAtNextStop) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);

@@ -8,10 +8,10 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     /// <summary>Seconds that the crew of another team is assumed to need for a pit stop.</summary>
     private const float OpponentPitStopSeconds = 4.5f;
 
-    public static PitLaneTimeLoss Create(IRaceView race, SimCircuitScene circuit)
+    public static PitLaneTimeLoss Create(IReadOnlyRace race, SimCircuitScene circuit)
     {
         var (track, speedLimit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
-        var usualLossSeconds = PitStopTimeCost.GetPitLaneSeconds(circuit, speedLimit);
+        var usualLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit);
         var pitLane = new PitLaneTimeLoss(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLane;
 
@@ -25,12 +25,12 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
             seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
                 : remainingPhaseShare * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2 + virtualSafetyCarData.vscEndingDuration;
         }
-        return pitLane with { CurrentLossSeconds = PitStopTimeCost.GetPitLaneSeconds(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
+        return pitLane with { CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
 
         float GetLapProgressAt(int gate) => track.gates[gate].startDistance / track.length;
     }
 
-    private static float GetMeanCarSpeed(IRaceView race)
+    private static float GetMeanCarSpeed(IReadOnlyRace race)
     {
         var (sum, racing) = (0f, 0);
         foreach (var car in race.Cars)
@@ -73,7 +73,7 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
 public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastPlaceSafeFromElimination, float SecondsWaitingForCrew)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
-    private const int OpponentPlanAheadLaps = 3;
+    private const int LapsOpponentsPlanAhead = 3;
 
     /// <summary>
     /// Seconds that a car loses in traffic after a stop. In test races, cars fell back in the standings if their stop
@@ -87,7 +87,7 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// <param name="crewWorkSeconds">
     /// Seconds that the crew needs; null to use the time for the ordered work, or for new tyres if nothing is ordered.
     /// </param>
-    public static PitForecast Create(IRaceView race, ICarView car, float? crewWorkSeconds = null)
+    public static PitForecast Create(IReadOnlyRace race, ICarView car, float? crewWorkSeconds = null)
     {
         var pitLane = race.PitLane;
         var secondsWaitingForCrew = GetSecondsWaitingForCrew(race, car);
@@ -107,7 +107,7 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
-    public static float GetSecondsWaitingForCrew(IRaceView race, ICarView car)
+    public static float GetSecondsWaitingForCrew(IReadOnlyRace race, ICarView car)
     {
         // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
         var isStoppingNextLap = car.Orders?.HasPassedPitEntry == true;
@@ -121,7 +121,7 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float GetExpectedPitLoss(IRaceView race, PitLaneTimeLoss pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
+    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
         : other.IsGoingToPit || other.LapProgress < pitLane.LapProgressAtEntry && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
             ? GetPitStopLossSeconds(pitLane, other) : 0;
 
@@ -139,7 +139,7 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// If the next lap is the last one, the car only stops if this costs less time than worn-out tyres.
     /// If the next lap is the last but one, the tyres have to last until the finish.
     /// </summary>
-    private static bool AreTyresWearingOut(IRaceView race, PitLaneTimeLoss pitLane, ICarView car)
+    private static bool AreTyresWearingOut(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView car)
     {
         var tyreShortfallInLaps = 2 - car.LapProgress - car.TyreLapsLeft;
         return (race.LapCount - car.CompletedLaps) switch
@@ -155,11 +155,11 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Whether the next lap already needs another tread, and changing to it gains
     /// more time than the stop costs, within the laps that a team plans ahead.
     /// </summary>
-    private static bool HasWrongTyres(IRaceView race, PitLaneTimeLoss pitLane, ICarView car)
+    private static bool HasWrongTyres(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView car)
     {
         var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
-        var laps = Math.Min(OpponentPlanAheadLaps, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.GetWetTrackTimeLossAfterStop(1).Best != tread && nextStop.GetWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
+        var laps = Math.Min(LapsOpponentsPlanAhead, nextStop.LapsAfterStop);
+        return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>

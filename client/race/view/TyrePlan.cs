@@ -5,19 +5,19 @@
 public sealed class TyrePlan
 {
     /// <summary>At how many points of a lap the time lost to wear and water is calculated, because both change within a lap.</summary>
-    private const int SamplesPerLap = 4;
+    private const int TimeLossSamplesPerLap = 4;
 
     /// <summary>
     /// The time that tyres and water really cost a car, as a share of the
     /// seconds in the balancing values. Measured in test races.
     /// </summary>
-    private const float SecondsLostToTyresMultiplier = .95f;
+    private const float TyreTimeLossCalibration = .95f;
 
     /// <summary>
     /// The time that worn-out tyres really cost a car, as a multiple of the seconds in the balancing
     /// values: drivers also slow down to be careful. Measured in test races.
     /// </summary>
-    private const float SecondsLostToWornTyresMultiplier = 1.7f;
+    private const float WornTyreTimeLossCalibration = 1.7f;
 
     /// <summary>
     /// A stop is only recommended if it gains more than this many seconds,
@@ -35,11 +35,11 @@ public sealed class TyrePlan
     /// Seconds that one point of qualifying power gains in the race: .19 because the
     /// car starts further ahead on the grid, the rest because fewer cars are in its way.
     /// </summary>
-    private const float SecondsGainedPerQualifyingPower = .3f;
+    private const float SecondsGainedPerQualifyingPowerPoint = .3f;
 
     private readonly IReadOnlyList<Compound> _availableTyres;
     private readonly Func<Compound, float, float> _getTyreTimeCostPerLap;
-    private readonly PitLaneTimeLoss _pitLane;
+    private readonly PitLaneTimeLoss _pitLaneTimeLoss;
     private readonly float _pitStopLossSeconds;
 
     /// <summary>
@@ -68,11 +68,11 @@ public sealed class TyrePlan
     public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
         PitLaneTimeLoss pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTyreTimeCostPerLap, _pitLane, _pitStopLossSeconds) = (availableTyres, getLapTimeLossAtCondition, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
+        (_availableTyres, _getTyreTimeCostPerLap, _pitLaneTimeLoss, _pitStopLossSeconds) = (availableTyres, getLapTimeLossAtCondition, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
         (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) = (new TreadLapTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
-        var wear = availableTyres.Select(set => ComputeSecondsLostToWearPerLap(set, getTyreLifeInLaps(set), 0, pitLane.LapProgressAtExit)).ToArray();
+        var wear = availableTyres.Select(set => BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLane.LapProgressAtExit)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
         {
             for (var set = 0; set < availableTyres.Count; set++)
@@ -80,8 +80,8 @@ public sealed class TyrePlan
                 _stintsByLapAndCompound[first, set] = FindBestStint(availableTyres[set], wear[set], first, MinExtraGainSecondsForEarlyStop);
                 if (first == 0 && getQualifyingPower != null)
                 {
-                    _stintsByLapAndCompound[0, set] = FindBestStint(availableTyres[set], ComputeSecondsLostToWearPerLap(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
-                    _stintsByLapAndCompound[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPower;
+                    _stintsByLapAndCompound[0, set] = FindBestStint(availableTyres[set], BuildWearTimeLossTable(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
+                    _stintsByLapAndCompound[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPowerPoint;
                 }
                 if (_stintsByLapAndCompound[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexesByLap[first] = set;
             }
@@ -99,7 +99,7 @@ public sealed class TyrePlan
     public int FirstTyreSetLaps => _stintsByLapAndCompound[0, _bestCompoundIndexesByLap[0]].Laps;
 
     /// <summary>How many seconds each kind of tread loses to water on the track on the first lap.</summary>
-    public TreadLapTimeLosses TimeLossOnPlansFirstLap => _wetTrackTimeLossByLap[0];
+    public TreadLapTimeLosses WetTrackTimeLossOnFirstLap => _wetTrackTimeLossByLap[0];
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexesByLap[lap]];
 
@@ -121,7 +121,7 @@ public sealed class TyrePlan
     /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
     public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
     {
-        var (stint, laps) = (FindBestStint(fittedCompound, ComputeSecondsLostToWearPerLap(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0), 1 - _pitLane.LapProgressAtEntry);
+        var (stint, laps) = (FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0), 1 - _pitLaneTimeLoss.LapProgressAtEntry);
         return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
     }
 
@@ -136,7 +136,7 @@ public sealed class TyrePlan
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetLapSeconds(pitEntryCount: 0);
 
-            float GetLapSeconds(int pitEntryCount) => wearSecondsByLapAndPitEntry[lap - first, pitEntryCount] + SecondsLostToTyresMultiplier * _wetTrackTimeLossByLap[lap][tread];
+            float GetLapSeconds(int pitEntryCount) => wearSecondsByLapAndPitEntry[lap - first, pitEntryCount] + TyreTimeLossCalibration * _wetTrackTimeLossByLap[lap][tread];
         }
         return best;
     }
@@ -146,12 +146,12 @@ public sealed class TyrePlan
     /// result is the age of the set in laps; the second is 1 if the lap ends in the pits, otherwise 0.
     /// </summary>
     /// <param name="from">How much of the first lap is already over when the set is fitted, from 0 to 1.</param>
-    private float[,] ComputeSecondsLostToWearPerLap(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float from)
+    private float[,] BuildWearTimeLossTable(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float from)
     {
         var lossSeconds = new float[_bestCompoundIndexesByLap.Length, 2];
         for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexesByLap.Length; ageInLaps++)
         {
-            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLane.LapProgressAtEntry - from));
+            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLaneTimeLoss.LapProgressAtEntry - from));
             (tyreAgeInLaps, from) = (tyreAgeInLaps + 1 - from, 0);
         }
         return lossSeconds;
@@ -161,13 +161,13 @@ public sealed class TyrePlan
     private float GetWearLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < SamplesPerLap; i++) sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
-        return SecondsLostToTyresMultiplier * sum / SamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
+        for (var i = 0; i < TimeLossSamplesPerLap; i++) sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / TimeLossSamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
+        return TyreTimeLossCalibration * sum / TimeLossSamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
     private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
-        SecondsLostToWornTyresMultiplier * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
+        WornTyreTimeLossCalibration * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track
@@ -176,7 +176,7 @@ public sealed class TyrePlan
     public static TreadLapTimeLosses SumTimeLossOverLaps(Func<float, TreadLapTimeLosses> getTreadTimeCosts, float from, float to)
     {
         var timeCosts = default(TreadLapTimeLosses);
-        for (var i = 0; i < SamplesPerLap; i++) timeCosts += getTreadTimeCosts(from + (i + .5f) / SamplesPerLap * (to - from));
-        return timeCosts * ((to - from) / SamplesPerLap);
+        for (var i = 0; i < TimeLossSamplesPerLap; i++) timeCosts += getTreadTimeCosts(from + (i + .5f) / TimeLossSamplesPerLap * (to - from));
+        return timeCosts * ((to - from) / TimeLossSamplesPerLap);
     }
 }

@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarMarkers : Graphic
 {
-    private const float Width = 25, Height = 20, PlayerMarkerScale = 1.4f, MarkerPositionSpacing = 13, MaxMarkerPositionsPerSide = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
+    private const float Width = 25, Height = 20, PlayerMarkerScale = 1.4f, MarkerSidewaysStep = 13, MaxMarkerSidewaysSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
 
     /// <summary>The size of the panels at the left, top and bottom of the screen during a race, in pixels of a 1280 x 720 window.</summary>
     private const float LeftPanelWidth = 256, TopPanelHeight = 72, BottomPanelHeight = 136;
@@ -51,7 +51,7 @@ public sealed class CarMarkers : Graphic
         _visibleCars.Clear();
         if (ActiveCamera is { } camera)
             foreach (var car in _cars)
-                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && TryLocateCar(camera, car)) _visibleCars.Add(car);
+                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && TryUpdateMarker(camera, car)) _visibleCars.Add(car);
         if (_visibleCars.Count == 0 && !IsShowing) return;
         IsShowing = _visibleCars.Count > 0;
 
@@ -77,7 +77,7 @@ public sealed class CarMarkers : Graphic
     /// Finds a car's position on the screen, and the direction from the
     /// car to the side of the road. False if the car is out of sight.
     /// </summary>
-    private bool TryLocateCar(Camera camera, VisualVehicle car)
+    private bool TryUpdateMarker(Camera camera, VisualVehicle car)
     {
         var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
         var (carPoint, pointBesideCar) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
@@ -102,8 +102,8 @@ public sealed class CarMarkers : Graphic
         if (!IsOffsetFree(marker, marker.TargetOffsetFromCar) || Clock.Time > marker.NextScreenPositionUpdateTime)
         {
             marker.NextScreenPositionUpdateTime = Clock.Time + Timeout;
-            for (var step = 0; step <= MaxMarkerPositionsPerSide * 2; step++)
-                if (IsOffsetFree(marker, marker.TargetOffsetFromCar = (step + 1) / 2 * MarkerPositionSpacing * (step % 2 == 0 ? -1 : 1))) break;
+            for (var step = 0; step <= MaxMarkerSidewaysSteps * 2; step++)
+                if (IsOffsetFree(marker, marker.TargetOffsetFromCar = (step + 1) / 2 * MarkerSidewaysStep * (step % 2 == 0 ? -1 : 1))) break;
         }
         marker.OffsetFromCar += (marker.TargetOffsetFromCar - marker.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
         // While the marker moves to the other side of the road, keep it away from the panels at the edges of the screen.
@@ -152,20 +152,20 @@ public sealed class CarMarkers : Graphic
     private static SKRect GetNameArea(Marker marker, Vector2 markerPosition, bool isNameOnLeft)
     {
         var (halfWidth, name) = (Width * marker.Scale / 2 + NameGap, GetNameWidth(marker));
-        return Shapes.At(isNameOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
+        return ShapeUtility.At(isNameOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
     }
 
     private static SKRect GetMarkerArea(Marker marker, Vector2 markerPosition)
     {
         var (width, height) = (Width * marker.Scale + NameGap, Height * marker.Scale + NameGap);
-        return Shapes.At(markerPosition.X - width / 2, markerPosition.Y - height / 2, width, height);
+        return ShapeUtility.At(markerPosition.X - width / 2, markerPosition.Y - height / 2, width, height);
     }
 
     private void FindAreasCoveredByPanels()
     {
         _panelAreas.Clear();
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD raceHud) return;
-        foreach (var coveringNode in raceHud.infoHUD.CoveringNodes) if (coveringNode.Active) _panelAreas.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
+        foreach (var coveringNode in raceHud.infoHUD.NodesInFrontOfLabels) if (coveringNode.Active) _panelAreas.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -177,7 +177,7 @@ public sealed class CarMarkers : Graphic
             if (Vector2.Distance(marker.At, marker.Position) < 8) continue;
             using var linePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _visibleCars[i].iconAlpha) };
             canvas.DrawLine(marker.At.X, marker.At.Y, marker.Position.X, marker.Position.Y, linePaint);
-            canvas.DrawDisc(marker.At.X, marker.At.Y, 4.5f, Theme.Dark0.Alpha(_visibleCars[i].iconAlpha));
+            canvas.DrawDisc(marker.At.X, marker.At.Y, 4.5f, Theme.DarkestNavy.Alpha(_visibleCars[i].iconAlpha));
             canvas.DrawDisc(marker.At.X, marker.At.Y, 3, GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
         }
         for (var i = _visibleCars.Count - 1; i >= 0; i--) Draw(canvas, _visibleCars[i], _markers[_visibleCars[i]]);
@@ -189,24 +189,24 @@ public sealed class CarMarkers : Graphic
     {
         var (colour, alpha) = (GetCarColour(car), car.iconAlpha);
         var (width, height) = (Width * marker.Scale, Height * marker.Scale);
-        var markerArea = Shapes.At(marker.Position.X - width / 2, marker.Position.Y - height / 2, width, height);
+        var markerArea = ShapeUtility.At(marker.Position.X - width / 2, marker.Position.Y - height / 2, width, height);
         if (marker.NameAlpha > 0)
         {
             alpha *= marker.NameAlpha;
             var (leftWidth, rightWidth) = marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
             var name = new SKRect(markerArea.Left - leftWidth, markerArea.Top - 2, markerArea.Right + rightWidth, markerArea.Bottom + 2);
-            using var back = Shapes.SlantedBox(name, 3);
+            using var back = ShapeUtility.SlantedBox(name, 3);
             var isPlayerCar = marker.Scale > 1;
-            canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.Dark0).Alpha(alpha));
+            canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.DarkestNavy).Alpha(alpha));
             Lettering.Left(canvas, marker.Name, marker.IsNameOnLeft ? name.Left + 9 : markerArea.Right + 8, markerArea.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
             alpha = car.iconAlpha;
         }
         else
         {
-            using var outline = Shapes.SlantedBox(markerArea.Inset(-1.5f, -1.5f), 3);
-            canvas.Fill(outline, (marker.Scale > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
+            using var outline = ShapeUtility.SlantedBox(markerArea.Inset(-1.5f, -1.5f), 3);
+            canvas.Fill(outline, (marker.Scale > 1 ? Theme.Bone : Theme.DarkestNavy).Alpha(.9f * alpha));
         }
-        using (var markerShape = Shapes.SlantedBox(markerArea)) canvas.Fill(markerShape, colour.Alpha(alpha));
+        using (var markerShape = ShapeUtility.SlantedBox(markerArea)) canvas.Fill(markerShape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
             Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", markerArea.MidX, markerArea.MidY, 800, 15.5f * marker.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
     }

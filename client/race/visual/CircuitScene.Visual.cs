@@ -13,7 +13,7 @@ public sealed partial class CircuitScene
     private Node? mChevronGroup;
     private float mChevronsAnimation;
     private int mBuiltLayoutIndex = -1;
-    private string mShownTeamNames = "";
+    private string mTeamNamesOnGarages = "";
 
     /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
     public TrackGeometry? road { get; private set; }
@@ -60,7 +60,7 @@ public sealed partial class CircuitScene
         mBuiltLayoutIndex = trackLayout;
         var venue = CircuitBuilder.GetVenue((ECircuit)circuitNumber);
         visual?.Root.Destroy();
-        (visual, pitCrews, mShownTeamNames) = (null, null, "");
+        (visual, pitCrews, mTeamNamesOnGarages) = (null, null, "");
         road = new TrackGeometry(venue, trackLayout);
         var cameraSettings = Node.GetOrAdd<CircuitCameraSettings>();
         if (cameraSettings.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) cameraSettings.CreateViews(road, trackLayout);
@@ -98,8 +98,8 @@ public sealed partial class CircuitScene
     {
         if (visual == null || !Game.IsActive() || Game.instance.sessionManager.championship?.teams is not { Count: > 0 } teams) return;
         var teamNames = string.Join('|', teams.Select(team => team.name));
-        if (teamNames == mShownTeamNames) return;
-        mShownTeamNames = teamNames;
+        if (teamNames == mTeamNamesOnGarages) return;
+        mTeamNamesOnGarages = teamNames;
         var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
         visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)
@@ -202,7 +202,7 @@ public sealed partial class CircuitScene
     {
         attackModeVisible = Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE)
             || Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(TraitBonus.ATTACK_MODE) == true);
-        if (attackModeVisible && mChevronGroup == null && visual != null) CreateChevrons();
+        if (attackModeVisible && mChevronGroup == null && visual != null) CreateAttackModeChevrons();
         for (var i = 0; i < mChevrons.Count; i++)
         {
             var (zone, next) = (mChevrons[i].zoneID, i + 1 < mChevrons.Count ? mChevrons[i + 1] : null);
@@ -212,7 +212,7 @@ public sealed partial class CircuitScene
         }
     }
 
-    private void CreateChevrons()
+    private void CreateAttackModeChevrons()
     {
         mChevronGroup = new Node("Chevrons", Node);
         var arrow = new MeshBuilder { Color = new SKColor(70, 236, 255) };

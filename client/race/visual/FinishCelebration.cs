@@ -23,7 +23,7 @@ public sealed class FinishCelebration : Component
     private SoftParticleRenderer mFireworks = null!, mConfetti = null!;
     private Node mFlag = null!;
     private Vector3 mFinishLine, mTrackDirection, mGrandstandPosition;
-    private float mElapsedSeconds = float.MaxValue, mSecondsToNextFirework, mFlagSwing;
+    private float mElapsedSeconds = float.MaxValue, mSecondsToNextFirework, mFlagSwingPhase;
 
     /// <param name="inPitSideSign">1 if the pits are to the right of the road, -1 if to the left.</param>
     public static FinishCelebration Create(Node parent, Vector3 inFinishLine, Vector3 inTrackDirection, float inPitSideSign)
@@ -69,8 +69,8 @@ public sealed class FinishCelebration : Component
         if (mElapsedSeconds < duration)
         {
             mElapsedSeconds += Clock.Delta;
-            mFlagSwing += Clock.Delta * 5.5f;
-            mFlag.Transform.LocalRotation = Angles.GetLookRotation(-mTrackDirection) * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, 0.65f * MathF.Sin(mFlagSwing));
+            mFlagSwingPhase += Clock.Delta * 5.5f;
+            mFlag.Transform.LocalRotation = Angles.GetLookRotation(-mTrackDirection) * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, 0.65f * MathF.Sin(mFlagSwingPhase));
             if ((mSecondsToNextFirework -= Clock.Delta) <= 0)
             {
                 mSecondsToNextFirework = 0.35f + Chance() * 0.6f;

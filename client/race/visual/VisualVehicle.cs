@@ -27,7 +27,7 @@ public sealed class VisualVehicle : Component
     public Vehicle vehicle { get; private set; } = null!;
     public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mSecondsSinceFadeStart < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mSecondsSinceFadeStart / iconFadeInterval, _ => 0 };
-    public float shownSpeed => steering.speed;
+    public float shownSpeed => motionSmoother.speed;
 
     /// <summary>Icons of a higher layer are drawn over those of lower ones.</summary>
     public int iconLayer { get; set; } = 1;
@@ -40,10 +40,10 @@ public sealed class VisualVehicle : Component
     public Transform modelTransform => (mCarModel?.Node ?? Node).Transform;
     public Vector3 modelPosition => modelTransform.Position;
 
-    public readonly Steering steering = new();
+    public readonly CarMotionSmoother motionSmoother = new();
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
-    public float? distanceAlongTrack => steering.distanceAlongTrack;
+    public float? distanceAlongTrack => motionSmoother.distanceAlongTrack;
 
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
@@ -116,7 +116,7 @@ public sealed class VisualVehicle : Component
 
         if (mCarModel != null)
         {
-            mCarModel.RollWheels(steering.rolledDistance, steering.headingChangeSinceLastFrame * 180 / MathF.PI);
+            mCarModel.RollWheels(motionSmoother.rolledDistance, motionSmoother.headingChangeSinceLastFrame * 180 / MathF.PI);
             mCarModel.Light(distanceAlongTrack is { } distanceOnTrack && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(distanceOnTrack / road.Spacing)) : 1);
             mHeightOnJacks += ((mIsOnJacks ? jackHeight : 0) - mHeightOnJacks) * 0.5f;
             mCarModel.Node.Transform.LocalPosition = new(0, mHeightOnJacks - height, 0);
@@ -167,7 +167,7 @@ public sealed class VisualVehicle : Component
         var carLockBehaviour = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
         // While the camera moves up or down, use its current distance, not the one at the end of the movement.
         if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
-            ShowCarModel(!carLockBehaviour.ShouldUseIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
+            ShowCarModel(!carLockBehaviour.IsTooFarToSeeCars(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
         else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!carLockBehaviour.useIcons, false);
         else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
             ShowCarModel(false, false);

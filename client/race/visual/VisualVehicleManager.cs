@@ -32,7 +32,7 @@ public sealed class VisualVehicleManager
     {
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
         car.OnStart(inVehicle, mLiveries);
-        if (TeamBadgesAndColours.IsUnusedBot(inVehicle))
+        if (TeamBadgesAndColours.IsBotExcludedFromRace(inVehicle))
         {
             car.Node.SetActive(false);
             return car;
@@ -86,11 +86,11 @@ public sealed class VisualVehicleManager
     public void OnUpdate()
     {
         mEffects.Cars.Clear();
-        if (Game.instance.sessionManager.circuit?.road is { } road) Steering.UpdateCars(mVisualVehicles, road);
+        if (Game.instance.sessionManager.circuit?.road is { } road) CarMotionSmoother.UpdateCars(mVisualVehicles, road);
         foreach (var car in mVisualVehicles)
         {
             car.OnUpdate();
-            if (car.IsModelVisible) mEffects.Cars.Add((car.modelTransform, car.shownSpeed, MathF.Abs(car.steering.offsetFromRoadMiddle), car.hasHeadlamps));
+            if (car.IsModelVisible) mEffects.Cars.Add((car.modelTransform, car.shownSpeed, MathF.Abs(car.motionSmoother.offsetFromRoadMiddle), car.hasHeadlamps));
         }
     }
 

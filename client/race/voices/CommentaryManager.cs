@@ -13,7 +13,7 @@ public sealed class CommentaryManager
 
     private const float playerStandingsMessageInterval = 3;
     private const int playerDriverCount = 2;
-    private const float ResultDelaySeconds = 1.5f;
+    private const float WinnerAnnouncementDelaySeconds = 1.5f;
 
     /// <summary>
     /// How many seconds a line of commentary stays on screen before most other lines can replace it.
@@ -83,7 +83,7 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = false;
         mDisplaySecondsLeft -= Clock.Delta;
         // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
-        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceGamePhase or TutorialSessionState)) return;
+        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceInProgressState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
         AnnounceStartAndWinner(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
@@ -109,7 +109,7 @@ public sealed class CommentaryManager
         }
 
         // The standings are updated only once a second, so wait until they show which car has really won.
-        if (session.flag != SessionManager.Flag.Chequered || mSecondsSinceFinish >= ResultDelaySeconds || (mSecondsSinceFinish += Clock.Delta) < ResultDelaySeconds) return;
+        if (session.flag != SessionManager.Flag.Chequered || mSecondsSinceFinish >= WinnerAnnouncementDelaySeconds || (mSecondsSinceFinish += Clock.Delta) < WinnerAnnouncementDelaySeconds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
 

@@ -24,7 +24,7 @@ public sealed partial class RadioMessagesManager
     private static readonly Source[] TyreWearMessages = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
     /// <summary>The calls to the pits that one car has received.</summary>
-    private sealed class PitCalls
+    private sealed class PitStopCallHistory
     {
         /// <summary>
         /// The number of pit stops that the car had made at the last check of its tyres. If the car has
@@ -40,12 +40,12 @@ public sealed partial class RadioMessagesManager
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
         public int LapOfLatestPitCall, LatestWrongTyresMessageLap;
-        public double LatestPitCallTimeSeconds;
+        public double TimeOfLatestPitCall;
     }
 
-    private (int Car, double Until) mPendingPitCall;
+    private (int Car, double Until) mPendingPitStopDecision;
 
-    private void CheckTyres(SessionManager session, ICarView own)
+    private void SendTyreMessages(SessionManager session, ICarView own)
     {
         var (car, pitCalls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls, session.view.PitAdvisor.GetAdvice(own));
         if (pitCalls.PitStopCount != own.PitStopCount)
@@ -61,14 +61,14 @@ public sealed partial class RadioMessagesManager
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
         if (own.Orders?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCalls.LatestPitCallTimeSeconds + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
+            if (mTime < pitCalls.TimeOfLatestPitCall + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
         pitCalls.IsCallReasonGone |= !advice.IsStopDue;
         if (pitCalls.IsCallReasonGone && pitCalls.LapOfLatestPitCall != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsCallReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
-        if (mPendingPitCall.Car != car && mTime < mPendingPitCall.Until && FindPlayerCar(session, mPendingPitCall.Car) is { IsGoingToPit: false }) return;
+        if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false }) return;
 
         // First check whether the car has the wrong kind of tyres, because that matters more than wear. Say so only once per lap.
         if (pitCalls.LatestWrongTyresMessageLap == own.CompletedLaps) return;
@@ -76,18 +76,18 @@ public sealed partial class RadioMessagesManager
         if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
         {
             pitCalls.LatestWrongTyresMessageLap = own.CompletedLaps;
-            DelayPitCallOfOtherCar(car);
+            DelayTeamMatesPitCall(car);
             ExecuteMessage(newMessage, car, GetTyreChangeCallText(session.view, advice.Tyres, car));
             return;
         }
         CallToPits(session, own, tyreMessage, advice.Tyres);
-        CheckTyreWear(own);
+        WarnAboutTyreWear(own);
 
         bool IsStyleTooHardOnTyres(DrivingStyle style) => advice.AreTyresTooWornToFinish(session.view, own, style);
     }
 
     /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
-    private void DelayPitCallOfOtherCar(int car) => mPendingPitCall = (car, mTime + PlayerReactionSeconds);
+    private void DelayTeamMatesPitCall(int car) => mPendingPitStopDecision = (car, mTime + PlayerReactionSeconds);
 
     /// <summary>
     /// Calls a car to the pits, once for each set of tyres and early enough for the player to think. In short races, tyres only
@@ -97,7 +97,7 @@ public sealed partial class RadioMessagesManager
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
         var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LatestPitCallTimeSeconds + SecondsBetweenWearMessages) return;
+        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
         if (own.LapProgress < MinLapProgressForSecondCarPitCall && AreTeamMateTyresWorse(session, own)) return;
 
         string text;
@@ -114,8 +114,8 @@ public sealed partial class RadioMessagesManager
             pitCalls.IsCalledIn = true;
             text = wrongTyresMessage is { } tyreChangeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage)) : GetPitCallText(car);
         }
-        (pitCalls.LapOfLatestPitCall, pitCalls.LatestPitCallTimeSeconds) = (own.CompletedLaps, mTime);
-        DelayPitCallOfOtherCar(car);
+        (pitCalls.LapOfLatestPitCall, pitCalls.TimeOfLatestPitCall) = (own.CompletedLaps, mTime);
+        DelayTeamMatesPitCall(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
 
@@ -125,7 +125,7 @@ public sealed partial class RadioMessagesManager
     /// Returns the text that calls a car to the pits for tyres that don't suit the track yet. To explain the stop, it
     /// names the lap from which they will. Null if the tyres already suit the track: the usual text is enough then.
     /// </summary>
-    private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
+    private static string? GetTyreChangeCallText(IReadOnlyRace race, Compound neededCompound, int car) => PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
     private bool AreTeamMateTyresWorse(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
         && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
@@ -139,11 +139,11 @@ public sealed partial class RadioMessagesManager
     /// Warns the player that a car's tyres are worn. If the car has already been called
     /// to the pits, warns him only once the tyres are completely worn out.
     /// </summary>
-    private void CheckTyreWear(ICarView own)
+    private void WarnAboutTyreWear(ICarView own)
     {
         var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (left > 0.1f || mTime < pitCalls.LatestPitCallTimeSeconds + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
-        (pitCalls.IsCalledIn, pitCalls.LatestPitCallTimeSeconds) = (true, mTime);
+        if (left > 0.1f || mTime < pitCalls.TimeOfLatestPitCall + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
+        (pitCalls.IsCalledIn, pitCalls.TimeOfLatestPitCall) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
@@ -171,10 +171,10 @@ public sealed partial class RadioMessagesManager
         var (race, pitLane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
-                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.LatestPitCallTimeSeconds)
+                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.TimeOfLatestPitCall)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
         mCars[car].ReceivedPitCalls.LapOfLatestPitCall = lap;
-        DelayPitCallOfOtherCar(car);
+        DelayTeamMatesPitCall(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);
     }
 }

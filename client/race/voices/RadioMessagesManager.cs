@@ -25,7 +25,7 @@ public sealed partial class RadioMessagesManager
     /// Seconds between the finish and the message about a driver's result. Places are only updated once
     /// a second, so an earlier message could congratulate a driver on a podium that he narrowly missed.
     /// </summary>
-    private const float ResultMessageDelaySeconds = 1.5f;
+    private const float PodiumMessageDelaySeconds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
@@ -56,7 +56,7 @@ public sealed partial class RadioMessagesManager
     private sealed class CarRadioState
     {
         public readonly bool[] Sent = new bool[entries.Count];
-        public readonly PitCalls ReceivedPitCalls = new();
+        public readonly PitStopCallHistory ReceivedPitCalls = new();
         public int Position;
         public float SecondsSinceChequeredFlag;
         public bool HasWaitedForPitCrew;
@@ -75,7 +75,7 @@ public sealed partial class RadioMessagesManager
     private static string[] Keys(params int[] messageNumbers) => Array.ConvertAll(messageNumbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
     public void OnSessionStart() =>
-        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingPitCall) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
+        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingPitStopDecision) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
 
     /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
     public void OnReconnect()
@@ -104,7 +104,7 @@ public sealed partial class RadioMessagesManager
     /// the track isn't considered, because it comes later and stays longer.
     /// </summary>
     /// <returns>The message; null if the rain has neither begun nor ended.</returns>
-    private Source? FindRainMessage(IRaceView race)
+    private Source? FindRainMessage(IReadOnlyRace race)
     {
         var (isRaining, wasRaining) = (race.GetRainAt(race.RaceProgress) != RainType.None, mIsRaining);
         mIsRaining = isRaining;
@@ -124,21 +124,21 @@ public sealed partial class RadioMessagesManager
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
             if (weatherMessage is { } change) ExecuteMessage(change, car);
-            CheckPitQueue(vehicle);
+            ReportWaitForPitCrew(vehicle);
 
             // Don't warn a car that is in the pits or on its way there, because
             // it gets new tyres anyway. Nobody is warned in the first lap.
-            if (session.lap > 1 && CanBeCalledToPits(vehicle) && FindPlayerCar(session, car) is { } own) CheckTyres(session, own);
+            if (session.lap > 1 && CanBeCalledToPits(vehicle) && FindPlayerCar(session, car) is { } own) SendTyreMessages(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
         if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
-        if (data.hasSeenChequeredFlag && (mCars[car].SecondsSinceChequeredFlag += Clock.Delta) > ResultMessageDelaySeconds)
+        if (data.hasSeenChequeredFlag && (mCars[car].SecondsSinceChequeredFlag += Clock.Delta) > PodiumMessageDelaySeconds)
         {
             if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
         }
-        CheckTeamOrders(vehicle, ref haveTeamMatesSwappedPlaces);
+        ReportTeamMatesSwappingPlaces(vehicle, ref haveTeamMatesSwappedPlaces);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
 
@@ -146,7 +146,7 @@ public sealed partial class RadioMessagesManager
     /// If a driver had to wait at the pit box because the crew was still busy with
     /// his team-mate's car, lets him complain about it once he is back on the track.
     /// </summary>
-    private void CheckPitQueue(RacingVehicle vehicle)
+    private void ReportWaitForPitCrew(RacingVehicle vehicle)
     {
         ref var hasWaitedForPitCrew = ref mCars[vehicle.carID].HasWaitedForPitCrew;
         if (vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry)
@@ -159,7 +159,7 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>Reports that two team-mates have changed places after one of them was told to let the other by.</summary>
-    private void CheckTeamOrders(RacingVehicle vehicle, ref bool haveTeamMatesSwappedPlaces)
+    private void ReportTeamMatesSwappingPlaces(RacingVehicle vehicle, ref bool haveTeamMatesSwappedPlaces)
     {
         ref var previousPlace = ref mCars[vehicle.carID].Position;
         if (previousPlace == 0) previousPlace = vehicle.mStandingsPosition;

@@ -21,11 +21,11 @@ public class SignInMethod
     public bool IsDeviceUnknownToBackend { get; set; }
 
     /// <summary>Whether a token is needed only for the first login. From then on, the machine's own key opens the career.</summary>
-    public virtual bool IsTokenNeededOnlyOnce => false;
+    public virtual bool IsTokenOnlyForFirstLogin => false;
     public virtual string Title => Texts.FriendsAccount;
     public virtual string Name => Texts.WithFriendsAccount;
     public virtual string FailureText => Texts.FriendsSignInFailed;
-    public virtual bool IsLoggedIn => false;
+    public virtual bool IsLoggedInToExternalAccount => false;
     public virtual void Update() { }
 
     /// <summary>
@@ -56,7 +56,7 @@ public sealed partial class PlayFabAccountManager
     public static bool ShouldAskHowToLogIn => SignInMethod.Current.IsOfferedAtFirstStart;
 
     public SecureAccountType GetSecureAccountType() =>
-        SignInMethod.Current.IsLoggedIn || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
+        SignInMethod.Current.IsLoggedInToExternalAccount || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
     public bool IsAccountSecured() => GetSecureAccountType() != SecureAccountType.NONE;
 
     public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
@@ -83,7 +83,7 @@ public sealed partial class PlayFabAccountManager
                 return;
             }
             PlayFabUtils.FlushQueuedRequests();
-            mLoginHandler = SignInMethod.Current.IsTokenNeededOnlyOnce ? response => LinkMachineToCareer(response, handler) : handler;
+            mLoginHandler = SignInMethod.Current.IsTokenOnlyForFirstLogin ? response => LinkMachineToCareer(response, handler) : handler;
             SendLogin(token, canCreateAccount, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
@@ -129,26 +129,26 @@ public sealed partial class PlayFabAccountManager
     // ---- Linking the career to another account ----
 
     public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        LinkCareer(inOnSuccess, inOnFail, inOnCancel, OnLinkRefusedByBackend);
+        LinkCareerToSignInMethod(inOnSuccess, inOnFail, inOnCancel, OnLinkRefusedByBackend);
 
     public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
 
     /// <summary>Links the career to an account. If the account already has another career, this machine switches to that one.</summary>
     public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        LinkCareer(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
+        LinkCareerToSignInMethod(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
     /// <summary>
     /// Lets the player open his career on other machines. If the <see cref="SignInMethod"/> has recovery
     /// keys, the player gets one. Otherwise he logs in to an account, which is linked to the career. From
     /// then on, only this account opens the career, and no longer the key that is stored on this machine.
     /// </summary>
-    private void LinkCareer(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onAccountHasOtherCareer)
+    private void LinkCareerToSignInMethod(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onAccountHasOtherCareer)
     {
         mOnLinkedFailed = onFail;
         mOnLoginCancelled = onCancel ?? onFail;
         if (SignInMethod.Current.CreateRecoveryKey(OnLinked)) return;
-        if (SignInMethod.Current.IsLoggedIn)
+        if (SignInMethod.Current.IsLoggedInToExternalAccount)
         {
             OnLoginCancelled();
             return;
@@ -196,8 +196,8 @@ public sealed partial class PlayFabAccountManager
     {
         // Send all waiting changes before the player is logged out. If this machine's key has to be unlinked, send them
         // in order, so that the request to unlink it is the last: it ends the session, and later changes would be lost.
-        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInMethod.Current.IsTokenNeededOnlyOnce);
-        if (SignInMethod.Current.IsTokenNeededOnlyOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
+        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInMethod.Current.IsTokenOnlyForFirstLogin);
+        if (SignInMethod.Current.IsTokenOnlyForFirstLogin) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
         else EndSession();
     }
 

@@ -38,7 +38,7 @@ public sealed partial class PlayFabAccountManager
         var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true });
         try
         {
-            KeyFile.Write(file, System.Text.Encoding.UTF8.GetBytes(text));
+            OwnerOnlyFile.Write(file, System.Text.Encoding.UTF8.GetBytes(text));
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {

@@ -45,7 +45,7 @@ public sealed partial class PlayFabAccountManager
         if (mLoginHandler != null) throw new ArgumentException("PlayFab Login is waiting for result from another Login Attempt");
         mPlayfabLoginData = null;
         mLoginHandler = inHandler;
-        if (SignInMethod.Current.IsLoggedIn)
+        if (SignInMethod.Current.IsLoggedInToExternalAccount)
         {
             SignInMethod.Current.Refresh(token =>
             {
@@ -56,7 +56,7 @@ public sealed partial class PlayFabAccountManager
         }
         Debug.Log("Logging in with DeviceID");
         var service = SignInMethod.Current;
-        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.IsDeviceUnknownToBackend || !service.IsTokenNeededOnlyOnce, error =>
+        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.IsDeviceUnknownToBackend || !service.IsTokenOnlyForFirstLogin, error =>
         {
             service.IsDeviceUnknownToBackend = error.Code == BackendErrorCode.AccountNotFound;
             if (service.IsDeviceUnknownToBackend) ShowLoginChoice();
@@ -67,11 +67,11 @@ public sealed partial class PlayFabAccountManager
     private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldNewTeamStartInSecondSeries, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldNewTeamStartInSecondTier, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
-            if (SignInMethod.Current.IsLoggedIn) onFacebookConnected?.Invoke();
+            if (SignInMethod.Current.IsLoggedInToExternalAccount) onFacebookConnected?.Invoke();
             CacheLoginResult(reply);
             ReturnToGame(new() { authSuccess = true, result = reply });
         }, error =>

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Finds the player's VIP membership among his items, and adds the rewards for members to his balances.</summary>
 public sealed class PlayerVipMembership : IVipMembership
 {
-    public ItemInstance? MembershipToken => Game.instance.inventoryManager.GetVIPToken();
+    public ItemInstance? MembershipItem => Game.instance.inventoryManager.GetVIPToken();
 
     public void ApplyRewards(PlayerRewardResult rewards)
     {

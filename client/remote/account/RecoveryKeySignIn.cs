@@ -7,7 +7,7 @@ using Career;
 public sealed class RecoveryKeySignIn : SignInMethod
 {
     public override bool IsAvailable => true;
-    public override bool IsTokenNeededOnlyOnce => true;
+    public override bool IsTokenOnlyForFirstLogin => true;
     public override string Title => Texts.RecoveryKeyTitle;
     public override string Name => Texts.WithRecoveryKey;
     public override string FailureText => Texts.RecoverNothingFound;
@@ -16,18 +16,18 @@ public sealed class RecoveryKeySignIn : SignInMethod
     /// Whether to offer signing in with a recovery key. Not if this machine already has a career
     /// at the backend, if the game has no window, or if new teams begin in the second series.
     /// </summary>
-    public override bool IsOfferedAtFirstStart => IsDeviceUnknownToBackend && Services.Current is { HasGameWindow: true, ShouldNewTeamStartInSecondSeries: false };
+    public override bool IsOfferedAtFirstStart => IsDeviceUnknownToBackend && Services.Current is { HasGameWindow: true, ShouldNewTeamStartInSecondTier: false };
 
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     public override void LogIn(Action<string?> onDone, Action<string> onFail)
     {
         var dialog = DialogManager.GetDialog<EnterRecoveryKeyDialogBox>()!;
-        dialog.Show(() => onDone(null), Texts.Cancel, () => AskToConfirmCareer(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+        dialog.Show(() => onDone(null), Texts.Cancel, () => AskToReplaceCareer(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
-    private static void AskToConfirmCareer(string key, Action<string?> onToken, Action<string> onFail)
+    private static void AskToReplaceCareer(string key, Action<string?> onToken, Action<string> onFail)
     {
         // While the game starts, don't ask the player whether to replace his career, because none is open yet.
         if (!Game.IsActive() || App.instance.isBootingUp)

@@ -31,13 +31,13 @@ public static class DriverContracts
 
     /// <summary>
     /// The ID of the tutorial step at which the player signs his first driver. Shortly before
-    /// and during this step, drivers accept every offer; see <see cref="IsFirstSigning"/>.
+    /// and during this step, drivers accept every offer; see <see cref="IsSigningFirstDriver"/>.
     /// </summary>
     public const int DriverSigningTutorialStepID = -1627436612;
-    private const int MaxTutorialStepsBeforeSigning = 10;
+    private const int TutorialStepsWithGuaranteedContract = 10;
 
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
-    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, MaxTutorialStepsBeforeSigning) && !HasSignedDriver;
+    public static bool IsSigningFirstDriver => Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, TutorialStepsWithGuaranteedContract) && !HasSignedDriver;
 
     /// <summary>Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.</summary>
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
@@ -46,7 +46,7 @@ public static class DriverContracts
     {
         SetContractOptions(car_quality_option, cost_option, staff_option, length_option);
         var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option };
-        var isFirstSigning = IsFirstSigning;
+        var isFirstSigning = IsSigningFirstDriver;
         CallBackend(server => isFirstSigning ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result =>
             {

@@ -40,7 +40,7 @@ public class Circuit : CircuitEntry, ICircuitValuesForTexts
 
     string ICircuitValuesForTexts.Name => Name;
     Enum ICircuitValuesForTexts.CircuitEnum => (ECircuit)CircuitEnum;
-    string IGenderedWord.GenderKey => Name;
+    string IGenderedWord.GenderTableKey => Name;
 
     /// <summary>Copies all data from another circuit, except its reference lap time and whether players can choose that circuit.</summary>
     public void Copy(Circuit circuit)

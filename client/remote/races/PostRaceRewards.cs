@@ -17,7 +17,7 @@ public static class PostRaceRewards
     /// The state of the requests for race rewards in one run of the game. A restart
     /// creates a new object, so that late replies to the old requests change nothing.
     /// </summary>
-    internal sealed class RewardRequests(Game game)
+    internal sealed class RewardRequestState(Game game)
     {
         public readonly Game Game = game;
         public State mState;
@@ -34,17 +34,17 @@ public static class PostRaceRewards
         public PostRaceProcessingResult? UnreadResult;
     }
 
-    private static RewardRequests CurrentRequests => Services.Current.PostRace is { } requests && requests.Game == Game.instance ? requests : Services.Current.PostRace = new(Game.instance);
+    private static RewardRequestState CurrentRequestState => Services.Current.PostRace is { } requests && requests.Game == Game.instance ? requests : Services.Current.PostRace = new(Game.instance);
 
-    public static State mState => CurrentRequests.mState;
-    public static RewardsResult? GetPostRaceRewards() => CurrentRequests.mPostRaceReward;
-    public static List<PostRaceDriverResult> GetPostRaceDriverData() => CurrentRequests.mDriverData;
-    public static PostRaceProcessingResult? PendingResult => CurrentRequests.UnreadResult;
+    public static State mState => CurrentRequestState.mState;
+    public static RewardsResult? GetPostRaceRewards() => CurrentRequestState.mPostRaceReward;
+    public static List<PostRaceDriverResult> GetPostRaceDriverData() => CurrentRequestState.mDriverData;
+    public static PostRaceProcessingResult? PendingResult => CurrentRequestState.UnreadResult;
 
     /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
     public static DriverInventoryItem? GetDriverInLastRace(int car) => Game.instance.inventoryManager.GetDriverCard(
-        (CurrentRequests.mDriverData.Count > 0 ? CurrentRequests.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
-    public static bool HasMaterialRewards() => CurrentRequests.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
+        (CurrentRequestState.mDriverData.Count > 0 ? CurrentRequestState.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
+    public static bool HasMaterialRewards() => CurrentRequestState.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
 
@@ -77,13 +77,13 @@ public static class PostRaceRewards
     /// </summary>
     public static void OnLogin(LoginResponse login)
     {
-        CurrentRequests.UnreadResult = login.UnreadResult;
-        if (CurrentRequests.UnreadResult != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        if (CurrentRequests.WasGameClosedBeforeResult = SendUnsentResult()) GetPostRaceResultState();
+        CurrentRequestState.UnreadResult = login.UnreadResult;
+        if (CurrentRequestState.UnreadResult != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+        if (CurrentRequestState.WasGameClosedBeforeResult = SendUnsentResult()) GetPostRaceResultState();
         else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
-    public static bool WasGameClosedBeforeResult => CurrentRequests.WasGameClosedBeforeResult;
+    public static bool WasGameClosedBeforeResult => CurrentRequestState.WasGameClosedBeforeResult;
 
     /// <summary>
     /// Sends the places of the player's cars in a tutorial race, so that the backend pays a reward for this race as well.
@@ -112,12 +112,12 @@ public static class PostRaceRewards
     /// <summary>Asks for the result of the last race, unless a reply is already on its way: the result would otherwise be credited twice.</summary>
     public static void TryAndProcessRaceResults()
     {
-        if (CurrentRequests.mState is State.None or State.Finished) GetPostRaceResultState();
+        if (CurrentRequestState.mState is State.None or State.Finished) GetPostRaceResultState();
     }
 
     private static void GetPostRaceResultState()
     {
-        var rewardRequests = CurrentRequests;
+        var rewardRequests = CurrentRequestState;
         rewardRequests.mState = State.GettingResultState;
         // If this request fails, WaitForResults repeats it. Always pass true for hasImprovedParts, because
         // false would notify the player about worn parts, and he was already notified after the login.
@@ -134,16 +134,16 @@ public static class PostRaceRewards
     {
         // Ignore this reply if the rewards are already being credited. The game may have asked for the
         // result twice, because it also does so when the player starts his next race.
-        if (!Game.IsActive() || CurrentRequests.mState == State.ProcessingResults) return;
-        if (state == RaceResultState.Waiting) CurrentRequests.mState = State.None;
+        if (!Game.IsActive() || CurrentRequestState.mState == State.ProcessingResults) return;
+        if (state == RaceResultState.Waiting) CurrentRequestState.mState = State.None;
         else if (state == RaceResultState.HasResult)
         {
-            CurrentRequests.mState = State.ProcessingResults;
+            CurrentRequestState.mState = State.ProcessingResults;
             GetPostRaceStatsAndRewards();
         }
         else
         {
-            CurrentRequests.mState = State.Finished;
+            CurrentRequestState.mState = State.Finished;
             if (!IsRacing && !hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
         }
     }
@@ -153,7 +153,7 @@ public static class PostRaceRewards
     public static void ShowPendingResult(Action onNoResult)
     {
         // Take the player to the home screen if a result is already being loaded, or waits for him there.
-        if (CurrentRequests.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
+        if (CurrentRequestState.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
         // Otherwise ask the backend whether there is a result. If the player lost the connection during a
         // match, the computer drove his cars to the end, so there can be a result that this game doesn't know yet.
         else BackendClient.Send(server => server.PostRace_GetResultState(), result =>
@@ -180,13 +180,13 @@ public static class PostRaceRewards
         if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
         // Credit the rewards of the previous race first. The player may not have
         // seen them yet, for example if he followed a friend's link into this race.
-        if (CurrentRequests.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
-        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessResultInOneCall(CurrentRequests);
-        else ProcessResultInThreeCalls(CurrentRequests);
+        if (CurrentRequestState.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
+        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessResultInOneCall(CurrentRequestState);
+        else ProcessResultInThreeCalls(CurrentRequestState);
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
-    private static void CallBackend<TReply>(RewardRequests requests, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
+    private static void CallBackend<TReply>(RewardRequestState requests, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
     {
         onDone(result);
         then();
@@ -196,7 +196,7 @@ public static class PostRaceRewards
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessResultInOneCall(RewardRequests requests) => CallBackend(requests, server => server.PostRace_ProcessResults(), result =>
+    private static void ProcessResultInOneCall(RewardRequestState requests) => CallBackend(requests, server => server.PostRace_ProcessResults(), result =>
     {
         Apply(requests, result.RewardsResult);
         Apply(requests, result.DriverResults);
@@ -204,7 +204,7 @@ public static class PostRaceRewards
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
     }, () => requests.mState = State.Finished);
 
-    private static void Apply(RewardRequests requests, RewardsResult reward)
+    private static void Apply(RewardRequestState requests, RewardsResult reward)
     {
         requests.mPostRaceReward = reward;
         requests.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
@@ -216,7 +216,7 @@ public static class PostRaceRewards
         if (reward.DC != null) requests.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
 
-    private static void Apply(RewardRequests requests, List<PostRaceDriverResult> drivers)
+    private static void Apply(RewardRequestState requests, List<PostRaceDriverResult> drivers)
     {
         requests.mDriverData = drivers;
         foreach (var result in drivers) requests.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
@@ -226,18 +226,18 @@ public static class PostRaceRewards
     // The methods below process the result in three calls, one after the other. They are
     // used if the configuration has no server function that does everything in one call.
 
-    private static void ProcessResultInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => RequestDriverResults(requests));
+    private static void ProcessResultInThreeCalls(RewardRequestState requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => RequestDriverResults(requests));
 
-    private static void RequestDriverResults(RewardRequests requests) =>
-        CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => RequestContractAndWearUpdates(requests));
+    private static void RequestDriverResults(RewardRequestState requests) =>
+        CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => ProcessContractsAndPartWear(requests));
 
-    private static void RequestContractAndWearUpdates(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>
+    private static void ProcessContractsAndPartWear(RewardRequestState requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>
     {
         requests.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
         ApplyContractAndWearUpdates(changes);
     }, () => FinishProcessingResult(requests));
 
-    private static void FinishProcessingResult(RewardRequests requests)
+    private static void FinishProcessingResult(RewardRequestState requests)
     {
         requests.mState = State.Finished;
         if (requests.mPostRaceReward is not { } reward) return;
@@ -269,11 +269,11 @@ public static class PostRaceRewards
     /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when a reply takes more than a minute.</summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
-        if (CurrentRequests.mState == State.Finished) onRetrieved();
-        else Game.instance.RunCoroutine(WaitForResults(CurrentRequests, onRetrieved, onFail));
+        if (CurrentRequestState.mState == State.Finished) onRetrieved();
+        else Game.instance.RunCoroutine(WaitForResults(CurrentRequestState, onRetrieved, onFail));
     }
 
-    private static IEnumerator<Wait> WaitForResults(RewardRequests requests, Action onRetrieved, Action onFail)
+    private static IEnumerator<Wait> WaitForResults(RewardRequestState requests, Action onRetrieved, Action onFail)
     {
         for (var (totalCalls, secondsWithoutReply) = (0, 0f); ;)
         {
@@ -305,10 +305,10 @@ public static class PostRaceRewards
     /// <summary>Call when the player has seen the result of the race: credits all rewards that he hasn't got yet.</summary>
     public static void ProcessRewards()
     {
-        var (game, reward) = (Game.instance, CurrentRequests.mPostRaceReward);
-        if (reward == null && CurrentRequests.UnreadResult == null) return;
+        var (game, reward) = (Game.instance, CurrentRequestState.mPostRaceReward);
+        if (reward == null && CurrentRequestState.UnreadResult == null) return;
         BackendClient.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
-        CurrentRequests.UnreadResult = null;
+        CurrentRequestState.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) CreditReward(game, reward);
         // If the player was called to a tournament race in the meantime, he had to see this result first. Now he enters that race.
@@ -332,18 +332,18 @@ public static class PostRaceRewards
             game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
             game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
         }
-        else if (reward.GM == EventMode) game.eventManager.RecordRace(reward.EventID, reward.EventNumber, reward.EventDay);
+        else if (reward.GM == EventMode) game.eventManager.MarkEventAsPlayed(reward.EventID, reward.EventNumber, reward.EventDay);
         else if (reward.GM == TournamentMode)
             game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
 
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
-        (CurrentRequests.mPostRaceReward, CurrentRequests.mDriverData) = (null, []);
+        (CurrentRequestState.mPostRaceReward, CurrentRequestState.mDriverData) = (null, []);
     }
 }
 
 public sealed partial class Services
 {
-    internal PostRaceRewards.RewardRequests? PostRace { get; set; }
+    internal PostRaceRewards.RewardRequestState? PostRace { get; set; }
 }

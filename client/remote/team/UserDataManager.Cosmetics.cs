@@ -10,7 +10,7 @@ public sealed partial class UserDataManager
     /// </summary>
     public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
 
-    private static readonly (string Key, CosmeticType Type)[] OwnedCosmeticKeys =
+    private static readonly (string Key, CosmeticType Type)[] OwnedCosmeticsStorageKeys =
     [
         (COSMETIC_LOGO, CosmeticType.logo), (COSMETIC_LOGOBACKGROUND, CosmeticType.logobackground),
         (COSMETIC_BANNERS, CosmeticType.banner), (COSMETIC_MOTTOS, CosmeticType.motto),
@@ -28,14 +28,14 @@ public sealed partial class UserDataManager
     {
         playerSelectedCosmetics = GetDataOrDefault<Dictionary<string, string>>(COSMETICS_SELECTION, []);
         unlockedCosmeticsList = [];
-        foreach (var (key, type) in OwnedCosmeticKeys)
+        foreach (var (key, type) in OwnedCosmeticsStorageKeys)
             if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
         if (unlockedCosmeticsList.Count == 0) BackendClient.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
     }
 
     private void OnDefaultCosmeticsCreated(Dictionary<string, List<string>> owned)
     {
-        foreach (var (key, type) in OwnedCosmeticKeys) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
+        foreach (var (key, type) in OwnedCosmeticsStorageKeys) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
         playerSelectedCosmetics = StarterCosmetics.InitialSelection;
     }
 

@@ -89,7 +89,7 @@ public static class CardTextsAndImages
     public static string GetLocalisationString(DriverStats stat) => DriverStatTextKeys.ElementAtOrDefault((int)stat) ?? "";
 
     public static string GetLocalisationString(DriverStat stat) =>
-        stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToCardStat());
+        stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToDriverCardStat());
 
     public static string GetLocalisationString(CarStat stat) => stat switch
     {
@@ -99,7 +99,7 @@ public static class CardTextsAndImages
         _ => "",
     };
 
-    public static DriverStats ToCardStat(this DriverStat stat) => stat switch
+    public static DriverStats ToDriverCardStat(this DriverStat stat) => stat switch
     {
         DriverStat.Overtaking => DriverStats.Overtaking,
         DriverStat.Defending => DriverStats.Defending,

@@ -6,10 +6,10 @@ public sealed partial class TitleDataManager
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
 
     private TitleBalanceDataAsset? mBalanceData;
-    private CareerContent? mCareerBalancingTables;
+    private GameContent? mCareerBalancingTables;
 
     /// <summary>The balancing tables of this game, for the rules that game and backend share.</summary>
-    public CareerContent careerBalancingTables => mCareerBalancingTables ??= new(new BalancingTableReader(this));
+    public GameContent careerBalancingTables => mCareerBalancingTables ??= new(new BalancingTableReader(this));
 
     public void OnAssetBundlesLoaded()
     {
@@ -25,18 +25,18 @@ public sealed partial class TitleDataManager
 
     // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 
-    public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.GetDriverLevelRow(ovr)?.XP, level);
+    public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.GetLevelCostsForOverallRating(ovr)?.XP, level);
 
     public int GetLevelUpCost(int level, int ovr)
     {
-        var price = At(mBalanceData?.GetDriverLevelRow(ovr)?.Price, level);
+        var price = At(mBalanceData?.GetLevelCostsForOverallRating(ovr)?.Price, level);
         return price < 0 || Game.instance.headquarters.bonuses is not { } bonuses ? price : bonuses.ModifyDriverUpgradeCost(price);
     }
 
-    public int GetRespecCost(int ovr) => mBalanceData?.GetDriverLevelRow(ovr)?.Respec ?? -1;
-    public int GetSkipWontSignCost(int ovr) => mBalanceData?.GetDriverLevelRow(ovr)?.SkipWontSign ?? -1;
-    public int GetXPBoost(int ovr) => mBalanceData?.GetDriverLevelRow(ovr)?.XPBoost ?? -1;
-    public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.GetContractRow(ovr);
+    public int GetRespecCost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.Respec ?? -1;
+    public int GetSkipWontSignCost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.SkipWontSign ?? -1;
+    public int GetXPBoost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.XPBoost ?? -1;
+    public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.GetContractTermsForOverallRating(ovr);
 
     public DevelopmentItem? GetDevelopmentItem(int type) => mBalanceData?.DevelopmentItemBalance.ElementAtOrDefault(type);
     public string GetDevelopmentItemName(int type) => GetDevelopmentItem(type)?.name ?? "";
@@ -48,7 +48,7 @@ public sealed partial class TitleDataManager
     /// <summary>
     /// Reads balancing tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.
     /// </summary>
-    private sealed class BalancingTableReader(TitleDataManager title) : ICareerTableReader
+    private sealed class BalancingTableReader(TitleDataManager title) : IBalancingTableReader
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch
         {

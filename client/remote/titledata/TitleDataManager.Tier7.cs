@@ -20,7 +20,7 @@ public sealed partial class TitleDataManager
 
     public void Update()
     {
-        if (mHasRacesWithoutChampionship) AssignT7RacesToChampionships();
+        if (mHasRacesWithoutChampionship) AssignTier7RacesToChampionships();
         TryUpdateT7Data(false);
     }
 
@@ -33,7 +33,7 @@ public sealed partial class TitleDataManager
         PlayFabUtils.SendRequest(new GetTitleDataRequest([T7_RACES]), OnUpdateT7Data, OnUpdateT7DataError);
     }
 
-    public void OnUpdateT7Data(DataByKeyReply inResult)
+    public void OnUpdateT7Data(ConfigOrPlayerDataReply inResult)
     {
         LoadTitleData(inResult.Data);
         TryParseTier7Data();
@@ -52,10 +52,10 @@ public sealed partial class TitleDataManager
     {
         mT7Races = GetDataOrDefault<List<ChampionshipData.Tier7ChampionshipData?>>(T7_RACES, null!);
         if (mT7Races == null) return;
-        AssignT7RacesToChampionships();
+        AssignTier7RacesToChampionships();
     }
 
-    private void AssignT7RacesToChampionships()
+    private void AssignTier7RacesToChampionships()
     {
         mHasRacesWithoutChampionship = mCareerBalancingTables == null;
         if (mHasRacesWithoutChampionship || !Game.IsActive()) return;

@@ -127,7 +127,7 @@ public sealed partial class TitleDataManager : BackendJsonCache
         ServerTime.GetCorrectedLocalTimeOffset(GetNextDailyTickTime(ServerTime.GetCurrentServerTime()));
 
     /// <summary>The time of a future daily reset, on the device's clock; 1 is the next one.</summary>
-    public static DateTime GetDailyTickTime(int days) => GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
+    public static DateTime GetDailyResetTime(int days) => GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
 
     /// <summary>The index of the current day. The backend sends it at the start; after that, it is counted here.</summary>
     public int GetDailyIndex()
@@ -142,7 +142,7 @@ public sealed partial class TitleDataManager : BackendJsonCache
 
     public void GetPlayerSegments() => PlayFabUtils.SendRequest(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
 
-    public void ProcessPlayerSegments(TagOrSegmentNamesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
+    public void ProcessPlayerSegments(PlayerTagsOrSegmentsReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
 
     // ---- Lookups ----
 

@@ -21,7 +21,7 @@ public abstract class CameraBehaviour : Component
     public Vector3? lookAtPoint { get; protected set; }
 
     /// <summary>How far the image is moved aside, because panels cover a part of the window.</summary>
-    public Vector2 imageShift { get; protected set; }
+    public Vector2 lensShift { get; protected set; }
     public bool isActiveBehaviour { get; set; }
     public bool isInputEnabled { get; set; } = true;
 

@@ -16,14 +16,14 @@ internal sealed class OpeningShot
     private bool mIsSkipped;
 
     /// <summary>Seconds since the first frame on the grid; null from a few seconds after the start.</summary>
-    public static float? SecondsOnGrid => Game.IsActive() ? Game.instance.sessionManager.circuit?.startLights?.secondsSinceSequenceStart : null;
+    public static float? ElapsedSecondsOnGrid => Game.IsActive() ? Game.instance.sessionManager.circuit?.startLights?.secondsSinceSequenceStart : null;
 
     public void Skip() => mIsSkipped = true;
 
     public CameraShot? GetShot(SessionCameraController camera)
     {
-        mIsSkipped &= SecondsOnGrid != null;
-        if (mIsSkipped || SecondsOnGrid is not (< chaseViewEndTime and var seconds) || camera.target?.Transform is not { } car) return null;
+        mIsSkipped &= ElapsedSecondsOnGrid != null;
+        if (mIsSkipped || ElapsedSecondsOnGrid is not (< chaseViewEndTime and var seconds) || camera.target?.Transform is not { } car) return null;
         var session = Game.instance.sessionManager;
         if (session.standings is not [{ visualVehicle: not null } poleCar, ..]) return null;
         var (ahead, sideways) = (car.Forward, car.Right * -(session.circuit!.visual?.Venue.Pits.Sign ?? 1));
@@ -82,7 +82,7 @@ internal sealed class FinishShot
     /// by moving the camera. This view isn't shown for the car again.
     /// </summary>
     private RacingVehicle? mCarWithSkippedFinishShot;
-    private double mEarliestTeamMateSwitchTime;
+    private double mSwitchToTeamMateTime;
     private float mSecondsSinceShotStart;
 
     public void Skip() => mCarWithSkippedFinishShot = mFinishing ?? mCarWithSkippedFinishShot;
@@ -101,12 +101,12 @@ internal sealed class FinishShot
             // Jump to the finish line, because a flight there would only show walls and trees.
             camera.SetTransitioning(0);
             // Stay at the finish line for a while, even if the player has chosen a car that finished long ago.
-            mEarliestTeamMateSwitchTime = Clock.Time + minSecondsAfterFinish;
+            mSwitchToTeamMateTime = Clock.Time + minSecondsAfterFinish;
         }
         // Remember the car, because its finish may only be reported a moment after it has crossed the line.
         mFinishing = car;
         mSecondsSinceShotStart += Clock.Delta;
-        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mEarliestTeamMateSwitchTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
+        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mSwitchToTeamMateTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
         var side = road.Venue.Pits.Sign;
         return new(road.GetPositionAlongLap(38 - Math.Min(mSecondsSinceShotStart, 14) * 0.8f, side * 5.5f, 3.2f), road.GetPositionAlongLap(-12, side * -6.5f, 6.2f));
     }

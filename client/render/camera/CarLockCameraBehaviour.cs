@@ -10,7 +10,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public enum LookBias { Up, Down, None }
 
     internal const float defaultFov = 48;
-    private const float startingZoomNormalized = 0, iconZoomThreshold = 0.25f, SecondsWithManualView = 4;
+    private const float startingZoomNormalized = 0, minZoomForCarIcons = 0.25f, SecondsWithManualView = 4;
 
     // The limits of the angle at which the camera looks down, in degrees. Near the car, the camera
     // can be so low that the horizon, the stands and the sky come into view.
@@ -25,7 +25,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitch, mAutomaticTurnSpeed, mExtraPitchSpeed, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitch, mAutomaticTurnSpeed, mSpeedOfExtraPitch, zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
     /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
@@ -38,7 +38,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// Turns the view so that it shows the followed car and its nearest rival. Once the player
     /// has chosen an angle himself, that angle is kept as long as he follows this car.
     /// </summary>
-    private readonly NearestRivalFinder mNearestRivalFinder = new();
+    private readonly CameraAimer mCameraAimer = new();
     private Node? mFollowedCar;
     private bool mHasPlayerChosenAngle;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
@@ -46,7 +46,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private readonly OpeningShot mOpeningShot = new();
     private FinishShot mFinishShot = new();
 
-    public CarLockCameraBehaviour() => imageShift = GetImageShift(LookBias.None);
+    public CarLockCameraBehaviour() => lensShift = GetLensShift(LookBias.None);
 
     public float theta => mCurrentAngle;
     public float orbitSpeed => mOrbitSpeed;
@@ -65,11 +65,11 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     }
 
     /// <summary>Whether cars are too small to be seen from this distance, so that icons take their place.</summary>
-    public bool ShouldUseIcons(float distance) => Normalize(distance) > iconZoomThreshold;
+    public bool IsTooFarToSeeCars(float distance) => Normalize(distance) > minZoomForCarIcons;
 
     protected override void OnFrame()
     {
-        useIcons = ShouldUseIcons(mCurrentZoom);
+        useIcons = IsTooFarToSeeCars(mCurrentZoom);
         if (DragInput != default) OnDragging(DragInput);
         if (ZoomInput != 0) OnPinch(ZoomInput);
     }
@@ -105,8 +105,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         {
             // After the views at the start, the camera moves behind the car.
             // After other special views, it returns to its previous angle.
-            var isRaceStarting = OpeningShot.SecondsOnGrid != null;
-            if (isRaceStarting) TurnCameraBehindCar();
+            var isRaceStarting = OpeningShot.ElapsedSecondsOnGrid != null;
+            if (isRaceStarting) TurnToDirectionBehindCar();
             mCameraController.SetTransitioning(isRaceStarting ? 2 : 1);
         }
         (lookAtPoint, mFov) = (null, defaultFov);
@@ -127,7 +127,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         // Forget the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
         (mFinishShot, mFollowedCar, lookAtPoint) = (new(), null, null);
-        mNearestRivalFinder.Reset();
+        mCameraAimer.Reset();
     }
 
     /// <summary>
@@ -140,23 +140,23 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (mCameraController.target != mFollowedCar)
         {
             (mFollowedCar, mHasPlayerChosenAngle) = (mCameraController.target, false);
-            mNearestRivalFinder.Reset();
+            mCameraAimer.Reset();
         }
         var angleToTurn = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
-        var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !ShouldUseIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
-        if (!canShowRival || circuit?.road == null) mNearestRivalFinder.MoveFocusBackToCar(delta);
-        else angleToTurn = mNearestRivalFinder.Off(mCurrentAngle, car!, circuit.road, delta);
+        var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !IsTooFarToSeeCars(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
+        if (!canShowRival || circuit?.road == null) mCameraAimer.AimAtFollowedCar(delta);
+        else angleToTurn = mCameraAimer.Off(mCurrentAngle, car!, circuit.road, delta);
         if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraAngleRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
-        mAutomaticTurnSpeed = GetNextSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond, maxTurnAcceleration * delta);
+        mAutomaticTurnSpeed = GetNextCameraTurnSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond, maxTurnAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
 
-    private static float GetNextSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
+    private static float GetNextCameraTurnSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
 
     /// <summary>Moves the camera round the car until it is behind the car, slightly to one side.</summary>
     /// <returns>The direction from the car to the camera.</returns>
-    public Vector3 TurnCameraBehindCar()
+    public Vector3 TurnToDirectionBehindCar()
     {
         var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
         mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;
@@ -194,12 +194,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitch;
-        mExtraPitchSpeed = GetNextSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
-        mExtraPitch += mExtraPitchSpeed * Clock.CappedDelta;
+        mSpeedOfExtraPitch = GetNextCameraTurnSpeed(mSpeedOfExtraPitch, pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
+        mExtraPitch += mSpeedOfExtraPitch * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitch) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
         // For a camera that looks straight down, "up" is undefined. A small offset along the orbit keeps the image from turning.
-        mRotation = Angles.GetLookRotation(target + mNearestRivalFinder.LookAtOffset - mPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.GetLookRotation(target + mCameraAimer.LookAtOffsetFromCar - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
@@ -228,7 +228,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>
     /// The shift that puts the car in the middle of the area that the standings and the drivers' panels leave free.
     /// </summary>
-    private static Vector2 GetImageShift(LookBias carPositionOnScreen) => carPositionOnScreen switch
+    private static Vector2 GetLensShift(LookBias carPositionOnScreen) => carPositionOnScreen switch
     {
         LookBias.Down => new(0.48f, 0.3f),
         LookBias.Up => new(-0.12f, 0.3f),
@@ -253,7 +253,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         // lights calls this method when it closes, and a movement would let the camera fall behind the starting cars.
         if (carPositionOnScreen == mCurrentLookBias) return;
         mCurrentLookBias = carPositionOnScreen;
-        imageShift = GetImageShift(carPositionOnScreen);
+        lensShift = GetLensShift(carPositionOnScreen);
         if (isActiveBehaviour) mCameraController.SetTransitioning(2);
     }
 

@@ -122,7 +122,7 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
     public override void SetFixedPosition(Camera? inCamera, Vector3 inLookAtPoint)
     {
         base.SetFixedPosition(inCamera, inLookAtPoint);
-        imageShift = inCamera?.Shift ?? default;
+        lensShift = inCamera?.Shift ?? default;
 
         // Let the camera that follows a car zoom out until it shows the whole track as well.
         // Its field of view is wider than that of this camera, so it needs less distance.
@@ -186,7 +186,7 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        (autoCameraRotation, imageShift) = (false, CircuitCameraSettings.TrackCentreInQualifyingView);
+        (autoCameraRotation, lensShift) = (false, CircuitCameraSettings.TrackCentreInQualifyingView);
         MoveCamera();
     }
 

@@ -30,8 +30,8 @@ public sealed class SessionCameraController : Component
     private Vector3 mWorldOriginStatic;
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
-    private Node? mLastFrameTarget;
-    private Vector3 mLastFrameTargetPosition;
+    private Node? mTargetInPreviousFrame;
+    private Vector3 mTargetPositionInPreviousFrame;
     private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
 
     public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
@@ -45,7 +45,7 @@ public sealed class SessionCameraController : Component
     /// The position that cameras follow. It is the position of the followed car, but it moves to the
     /// side more slowly than the car, so that the view stays calm. Without a car, it is the middle of the track.
     /// </summary>
-    public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.steering.swerveOffset ?? default) : mWorldOriginStatic;
+    public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.motionSmoother.swerveOffset ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -167,7 +167,7 @@ public sealed class SessionCameraController : Component
         bool IsFacingFromCameraToCar(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < maxNearbyCarDistance || length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
-        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).TurnCameraBehindCar() : Vector3.Normalize(offset);
+        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).TurnToDirectionBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
@@ -187,7 +187,7 @@ public sealed class SessionCameraController : Component
 
     public void ClearReferences()
     {
-        (mVehicle, mTarget, mPreviousTarget, mLastFrameTarget, mCurrentSettings) = (null, null, null, null, null);
+        (mVehicle, mTarget, mPreviousTarget, mTargetInPreviousFrame, mCurrentSettings) = (null, null, null, null, null);
         foreach (var behaviour in mCameraBehaviour) behaviour.ClearReferences();
     }
 
@@ -244,7 +244,7 @@ public sealed class SessionCameraController : Component
         behaviour.MoveCamera();
         var transform = Node.Transform;
         var focusPoint = behaviour.lookAtPoint ?? targetPosition;
-        var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera), behaviour.imageShift);
+        var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera), behaviour.lensShift);
         var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
         var from = transform.Position + GetFollowedCarMovement();
         // If the camera was off, it starts at its new position without a flight,
@@ -257,7 +257,7 @@ public sealed class SessionCameraController : Component
             mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (interpolationFactor, rotationInterpolationFactor) = (GetFrameInterpolationFactor(EaseInOut(previousProgress), EaseInOut(t)), GetFrameInterpolationFactor(previousProgress, t));
+            var (interpolationFactor, rotationInterpolationFactor) = (GetShareOfRemainingMovement(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingMovement(previousProgress, t));
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * interpolationFactor : 0;
             position = MoveTowards(from, position, focusPoint, interpolationFactor) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
@@ -289,7 +289,7 @@ public sealed class SessionCameraController : Component
     private static float EaseInOut(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
     /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
-    private static float GetFrameInterpolationFactor(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
+    private static float GetShareOfRemainingMovement(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one
@@ -312,9 +312,9 @@ public sealed class SessionCameraController : Component
     /// </summary>
     private Vector3 GetFollowedCarMovement()
     {
-        var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mLastFrameTarget ? targetPosition - mLastFrameTargetPosition : default;
+        var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mTargetInPreviousFrame ? targetPosition - mTargetPositionInPreviousFrame : default;
         // Remember the car's position even while the camera looks at something else. Then it can follow the car at once afterwards.
-        (mLastFrameTarget, mLastFrameTargetPosition) = (target, targetPosition);
+        (mTargetInPreviousFrame, mTargetPositionInPreviousFrame) = (target, targetPosition);
         return offset;
     }
 

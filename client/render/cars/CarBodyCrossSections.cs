@@ -5,7 +5,7 @@
 /// </summary>
 internal static class CarBodyCrossSections
 {
-    public static readonly string[] GrandPrix =
+    public static readonly string[] GrandPrixCar =
     [
         """
         -2.92: .05 .175, .085 .2, .065 .235, .03 .25, .252
@@ -38,7 +38,7 @@ internal static class CarBodyCrossSections
         """,
     ];
 
-    public static readonly string[] Endurance =
+    public static readonly string[] EnduranceCar =
     [
         """
         -2.58: .78 .13, .83 .2, .74 .29, .52 .275, .24 .27, .272
@@ -67,7 +67,7 @@ internal static class CarBodyCrossSections
         """,
     ];
 
-    public static readonly string[] GT =
+    public static readonly string[] GTCar =
     [
         """
         -2.4: .6 .21, .7 .36, .62 .5, .34 .54, .552

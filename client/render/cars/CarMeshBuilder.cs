@@ -8,19 +8,19 @@ using SkiaSharp;
 /// </summary>
 internal sealed class BodySurface
 {
-    private readonly float[] _rowPositions;
-    private readonly Vector2[][] _rowPoints;
+    private readonly float[] _crossSectionZPositions;
+    private readonly Vector2[][] _crossSectionPoints;
 
     public BodySurface(string table)
     {
         var rows = table.Split('\n', StringSplitOptions.RemoveEmptyEntries);
-        _rowPositions = new float[rows.Length];
-        _rowPoints = new Vector2[rows.Length][];
+        _crossSectionZPositions = new float[rows.Length];
+        _crossSectionPoints = new Vector2[rows.Length][];
         for (var i = 0; i < rows.Length; i++)
         {
             var parts = rows[i].Split(':');
-            _rowPositions[i] = Number(parts[0]);
-            _rowPoints[i] = [.. parts[1].Split(',').Select(point =>
+            _crossSectionZPositions[i] = Number(parts[0]);
+            _crossSectionPoints[i] = [.. parts[1].Split(',').Select(point =>
             {
                 var coordinateTexts = point.Trim().Split(' ');
                 return coordinateTexts.Length == 1 ? new Vector2(0, Number(coordinateTexts[0])) : new(Number(coordinateTexts[0]), Number(coordinateTexts[1]));
@@ -30,15 +30,15 @@ internal sealed class BodySurface
         static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
     }
 
-    public float Front => _rowPositions[0];
-    public float Back => _rowPositions[^1];
-    public int SegmentCount => _rowPoints[0].Length - 1;
+    public float Front => _crossSectionZPositions[0];
+    public float Back => _crossSectionZPositions[^1];
+    public int SegmentCount => _crossSectionPoints[0].Length - 1;
 
     /// <summary>
     /// Whether the left and right halves of the surface meet in the middle of
     /// the car. The halves of side pods don't, because they end at the body.
     /// </summary>
-    public bool Closed => _rowPoints[0][^1].X == 0;
+    public bool Closed => _crossSectionPoints[0][^1].X == 0;
 
     /// <summary>
     /// The positions along the car at which the mesh gets a ring of points: about every <paramref name="step"/>
@@ -46,11 +46,11 @@ internal sealed class BodySurface
     /// </summary>
     public List<float> GetCrossSectionPositions(float step)
     {
-        var ringPositions = new List<float> { _rowPositions[0] };
-        for (var i = 1; i < _rowPositions.Length; i++)
+        var ringPositions = new List<float> { _crossSectionZPositions[0] };
+        for (var i = 1; i < _crossSectionZPositions.Length; i++)
         {
-            var gap = _rowPositions[i] - ringPositions[^1];
-            if (gap < step * 0.5f && i < _rowPositions.Length - 1) continue;
+            var gap = _crossSectionZPositions[i] - ringPositions[^1];
+            if (gap < step * 0.5f && i < _crossSectionZPositions.Length - 1) continue;
             var ringCount = Math.Max(1, (int)MathF.Ceiling(gap / step - 0.2f));
             var from = ringPositions[^1];
             for (var k = 1; k <= ringCount; k++) ringPositions.Add(from + gap * k / ringCount);
@@ -62,11 +62,11 @@ internal sealed class BodySurface
     public Vector2[] GetCrossSection(float z, int subdivisionsPerSegment)
     {
         var row = 0;
-        while (row < _rowPositions.Length - 2 && z > _rowPositions[row + 1]) row++;
-        var t = Math.Clamp((z - _rowPositions[row]) / (_rowPositions[row + 1] - _rowPositions[row]), 0, 1);
+        while (row < _crossSectionZPositions.Length - 2 && z > _crossSectionZPositions[row + 1]) row++;
+        var t = Math.Clamp((z - _crossSectionZPositions[row]) / (_crossSectionZPositions[row + 1] - _crossSectionZPositions[row]), 0, 1);
         var controlPoints = new Vector2[SegmentCount + 1];
         for (var i = 0; i < controlPoints.Length; i++)
-            controlPoints[i] = new(InterpolateRows(row, t, k => _rowPoints[k][i].X), InterpolateRows(row, t, k => _rowPoints[k][i].Y));
+            controlPoints[i] = new(InterpolateCrossSections(row, t, k => _crossSectionPoints[k][i].X), InterpolateCrossSections(row, t, k => _crossSectionPoints[k][i].Y));
 
         var section = new Vector2[SegmentCount * subdivisionsPerSegment + 1];
         for (var i = 0; i < section.Length; i++)
@@ -85,18 +85,18 @@ internal sealed class BodySurface
     }
 
     /// <summary>Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.</summary>
-    private float InterpolateRows(int row, float t, Func<int, float> value)
+    private float InterpolateCrossSections(int row, float t, Func<int, float> value)
     {
         var (a, b) = (value(row), value(row + 1));
-        var width = _rowPositions[row + 1] - _rowPositions[row];
+        var width = _crossSectionZPositions[row + 1] - _crossSectionZPositions[row];
         var (m1, m2) = (GetSlope(row) * width, GetSlope(row + 1) * width);
         var (t2, t3) = (t * t, t * t * t);
         return (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * m1 + (3 * t2 - 2 * t3) * b + (t3 - t2) * m2;
 
         float GetSlope(int k)
         {
-            if (k == 0 || k == _rowPositions.Length - 1) return k == 0 ? (value(1) - value(0)) / (_rowPositions[1] - _rowPositions[0]) : (value(k) - value(k - 1)) / (_rowPositions[k] - _rowPositions[k - 1]);
-            var (slopeBefore, slopeAfter) = ((value(k) - value(k - 1)) / (_rowPositions[k] - _rowPositions[k - 1]), (value(k + 1) - value(k)) / (_rowPositions[k + 1] - _rowPositions[k]));
+            if (k == 0 || k == _crossSectionZPositions.Length - 1) return k == 0 ? (value(1) - value(0)) / (_crossSectionZPositions[1] - _crossSectionZPositions[0]) : (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
+            var (slopeBefore, slopeAfter) = ((value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]), (value(k + 1) - value(k)) / (_crossSectionZPositions[k + 1] - _crossSectionZPositions[k]));
             return slopeBefore * slopeAfter <= 0 ? 0 : 2 * slopeBefore * slopeAfter / (slopeBefore + slopeAfter);
         }
     }
@@ -147,7 +147,7 @@ internal sealed class CarMeshBuilder(int level)
 
     private int Point(Vector3 position, float side = 0)
     {
-        var uv = !_isCurrentPartLiveryPainted ? default : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSwatchPosition(_liveryColourIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
+        var uv = !_isCurrentPartLiveryPainted ? default : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSolidColourPosition(_liveryColourIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
         return Builder.Point(position, uv);
     }
 
@@ -316,9 +316,9 @@ internal sealed class CarMeshBuilder(int level)
     // ---- Parts ----
 
     /// <summary>Adds a flat panel that faces backward.</summary>
-    public CarMeshBuilder AddBackPanel(float x, float y, float z, float width, float height, bool isOnBothSides = false)
+    public CarMeshBuilder AddRearFacingPanel(float x, float y, float z, float width, float height, bool isOnBothSides = false)
     {
-        if (isOnBothSides) AddBackPanel(-x, y, z, width, height);
+        if (isOnBothSides) AddRearFacingPanel(-x, y, z, width, height);
         var (w, h) = (width / 2, height / 2);
         Builder.AddQuad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)), Point(new(x - w, y + h, z)));
         return this;
@@ -480,7 +480,7 @@ internal sealed class CarMeshBuilder(int level)
         var mirroredCarBuilder = new MeshBuilder();
         mirroredCarBuilder.Add(Builder, Matrix4x4.CreateScale(1, 1, -1));
         mirroredCarBuilder.SmoothShading(42);
-        mirroredCarBuilder.DarkenCorners(rayCount: Level == 0 ? 40 : 24);
+        mirroredCarBuilder.BakeAmbientOcclusion(rayCount: Level == 0 ? 40 : 24);
         return mirroredCarBuilder.Build(name);
     }
 }

@@ -86,9 +86,9 @@ public static class CarMeshes
 
     private static void BuildGrandPrixBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
-        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[1]), []);
-        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[2]), []);
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[1]), []);
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[2]), []);
         car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isOnBothSides: true);
         var isNearCamera = car.Level == 0;
         // Add the front wing. It is swept, and its flaps rise towards the end plates.
@@ -122,7 +122,7 @@ public static class CarMeshes
         car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isOnBothSides: true);
         car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isOnBothSides: true);
         car.UseFixedColour(new(244, 208, 58)).AddBox(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
-        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddBackPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothSides: true);
+        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddRearFacingPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothSides: true);
         car.AddExhaust(0, 0.5f, 2.36f, 0.05f);
         car.UseFixedColour(new(20, 20, 24), gloss: 0.2f).AddBall(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
     }
@@ -130,15 +130,15 @@ public static class CarMeshes
     private static void Endurance(CarMeshBuilder car, bool concept)
     {
         (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
-        car.AddBodySurface(new(CarBodyCrossSections.Endurance[0]), wheelArches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
-        car.AddBodySurface(new(CarBodyCrossSections.Endurance[1]), [], (z, column) =>
+        car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[0]), wheelArches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[1]), [], (z, column) =>
         {
             var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
             if (screen) car.UseGlass(); else car.UseLiveryPaint();
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
         // Add the tail. Its lamps run up the fenders, and between them the body is open above the diffuser.
-        car.AddTail(new(CarBodyCrossSections.Endurance[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.EnduranceCar[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 4 && column == 3 || row is 3 or 4 or 5 && column == 2) car.UseLampLight(RearLampColour);
@@ -167,8 +167,8 @@ public static class CarMeshes
 
     private static void BuildGtBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
-        AddCabin(car, new(CarBodyCrossSections.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
+        car.AddBodySurface(new(CarBodyCrossSections.GTCar[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        AddCabin(car, new(CarBodyCrossSections.GTCar[1]), -0.02f, 1.2f, 0.46f, 1.12f);
         car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.Level < 2)
@@ -180,7 +180,7 @@ public static class CarMeshes
         car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
         // Add the tail, with one band of light from corner to corner.
-        car.AddTail(new(CarBodyCrossSections.GT[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.GTCar[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 5 && column < 2 || row == 4 && column == 2) car.UseLampLight(RearLampColour);
@@ -210,7 +210,7 @@ public static class CarMeshes
             if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
         });
-        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddBackPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothSides: true);
+        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddRearFacingPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothSides: true);
         AddFins(car, 0.18f, 2.3f, 0.5f, 4);
         car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isOnBothSides: true);
         if (car.Level < 2)

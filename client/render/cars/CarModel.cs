@@ -7,7 +7,7 @@ public sealed class CarModel
     public readonly Node Node;
     public readonly string Body;
     public readonly MeshRenderer BodyRenderer;
-    private readonly Material _nearMaterial, _farMaterial;
+    private readonly Material _highDetailMaterial, _lowDetailMaterial;
     private readonly Node[] _wheelPivots = new Node[4], _wheels = new Node[4];
     private readonly WheelLayout _wheelLayout;
     private readonly Node? _driverNode;
@@ -20,10 +20,10 @@ public sealed class CarModel
     public CarModel(Node parent, string body)
     {
         (Node, Body, _wheelLayout) = (new Node("Model", parent), body, CarMeshes.GetWheelLayout(body));
-        _nearMaterial = new Material("CarPaint");
-        _nearMaterial.SetKeyword("BAKED", true);
-        _farMaterial = _nearMaterial.Copy();
-        _farMaterial.SetKeyword("FAR", true);
+        _highDetailMaterial = new Material("CarPaint");
+        _highDetailMaterial.SetKeyword("BAKED", true);
+        _lowDetailMaterial = _highDetailMaterial.Copy();
+        _lowDetailMaterial.SetKeyword("FAR", true);
         BodyRenderer = Node.Add<MeshRenderer>();
         if (AreCarsDrawn) _driverNode = AddBodyAndDriverMeshes();
 
@@ -49,10 +49,10 @@ public sealed class CarModel
     /// <returns>The node of the driver; null if he can't be seen.</returns>
     private Node? AddBodyAndDriverMeshes()
     {
-        BodyRenderer.DetailLevels = [new(CarMeshes.Body(Body, 0), _nearMaterial, 185), new(CarMeshes.Body(Body, 1), _farMaterial, 75), new(CarMeshes.Body(Body, 2), _farMaterial, 0)];
+        BodyRenderer.DetailLevels = [new(CarMeshes.Body(Body, 0), _highDetailMaterial, 185), new(CarMeshes.Body(Body, 1), _lowDetailMaterial, 75), new(CarMeshes.Body(Body, 2), _lowDetailMaterial, 0)];
         if (CarMeshes.Driver(Body, 0) is not { } driverMesh) return null;
         var driver = new Node("Driver", Node);
-        driver.Add<MeshRenderer>().DetailLevels = [new(driverMesh, _nearMaterial, 18), new(CarMeshes.Driver(Body, 1)!, _farMaterial, 7), new(CarMeshes.Driver(Body, 2)!, _farMaterial, 2)];
+        driver.Add<MeshRenderer>().DetailLevels = [new(driverMesh, _highDetailMaterial, 18), new(CarMeshes.Driver(Body, 1)!, _lowDetailMaterial, 7), new(CarMeshes.Driver(Body, 2)!, _lowDetailMaterial, 2)];
         return driver;
     }
 
@@ -76,11 +76,11 @@ public sealed class CarModel
     /// <summary>Shows a livery on the car. Several cars may share its texture.</summary>
     public void SetLivery(Texture picture, PaintFinish paintFinish)
     {
-        _nearMaterial.Set("_Metallic", paintFinish.Metalness);
+        _highDetailMaterial.Set("_Metallic", paintFinish.Metalness);
         if (_liveryTexture == picture) return;
         _liveryTexture = picture;
-        _nearMaterial.Set("_MainTex", picture);
-        _farMaterial.Set("_MainTex", picture);
+        _highDetailMaterial.Set("_MainTex", picture);
+        _lowDetailMaterial.Set("_MainTex", picture);
     }
 
     /// <summary>Shows the edges of the rims in a colour of the livery, for cars that are seen from near by.</summary>
@@ -106,8 +106,8 @@ public sealed class CarModel
     {
         if (MathF.Abs(share - _receivedLightShare) < 0.02f) return;
         _receivedLightShare = share;
-        _nearMaterial.Set("_Lit", share);
-        _farMaterial.Set("_Lit", share);
+        _highDetailMaterial.Set("_Lit", share);
+        _lowDetailMaterial.Set("_Lit", share);
     }
 
     private float _receivedLightShare = 1;
@@ -121,7 +121,7 @@ public sealed class CarModel
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
     public void ShowLightSweepTransition(Texture? previousLiveryTexture, float sweepMetresAheadOfCentre, float brightness)
     {
-        foreach (var material in (Material[])[_nearMaterial, _farMaterial])
+        foreach (var material in (Material[])[_highDetailMaterial, _lowDetailMaterial])
         {
             material.SetKeyword("SWEPT", brightness > 0);
             material.Set("_Sweep", new Vector2(sweepMetresAheadOfCentre, brightness));

@@ -28,7 +28,7 @@ public static class LiveryTexturePainter
     public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
     private const float Length = 5.8f, UnwrappedCarSideHeight = 2.4f, CarSideTextureShare = 0.4f;
-    private const int SwatchCount = 8;
+    private const int SolidColourAreaCount = 8;
 
     /// <param name="position">A point on the car, whose nose is towards -z.</param>
     public static Vector2 GetTextureCoordinates(Vector3 position, float side)
@@ -41,7 +41,7 @@ public static class LiveryTexturePainter
     /// <summary>
     /// The position of a plain colour in the texture: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
     /// </summary>
-    public static Vector2 GetSwatchPosition(int index) => new((index + 0.5f) / SwatchCount, 0.93f);
+    public static Vector2 GetSolidColourPosition(int index) => new((index + 0.5f) / SolidColourAreaCount, 0.93f);
 
     /// <summary>
     /// The areas of the texture for the number and the sponsor on the back of the car,
@@ -96,10 +96,10 @@ public static class LiveryTexturePainter
         }
 
         SKColor[] swatchColours = [carPaint.Primary, carPaint.Secondary, carPaint.Tertiary, carPaint.Tertiary, carPaint.Primary, carPaint.Secondary, SKColors.White, new(22, 24, 30)];
-        for (var i = 0; i < SwatchCount; i++)
+        for (var i = 0; i < SolidColourAreaCount; i++)
         {
             using var fill = new SKPaint { Color = swatchColours[i] };
-            canvas.DrawRect(i * size / (float)SwatchCount, 0.8f * size, size / (float)SwatchCount + 1, 0.2f * size, fill);
+            canvas.DrawRect(i * size / (float)SolidColourAreaCount, 0.8f * size, size / (float)SolidColourAreaCount + 1, 0.2f * size, fill);
         }
         DrawBackLabel(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
         DrawBackLabel(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);

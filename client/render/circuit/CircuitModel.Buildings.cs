@@ -16,7 +16,7 @@ public sealed partial class CircuitModel
             {
                 var lapDistance = Track.GetPositionAlongLap(i);
                 var isOppositePits = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
-                var corner = Track.NormalizedRunOffWidth[side][i] > 0.5f || Track.NormalizedRunOffWidth[side][Track.Wrap(i + 12)] > 0.5f;
+                var corner = Track.ShareOfMaxRunOffWidth[side][i] > 0.5f || Track.ShareOfMaxRunOffWidth[side][Track.Wrap(i + 12)] > 0.5f;
                 var grandstandProbability = isOppositePits ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
                 var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
@@ -45,7 +45,7 @@ public sealed partial class CircuitModel
         foreach (var x in new[] { -15.6f, 0, 15.6f }) body.AddBox(new(x, 7.2f, 2), new(0.35f, 10.4f, 0.35f));
         body.Color = new SKColor(60, 66, 82);
         body.AddBox(new(0, 12.5f, 6), new(GrandstandWidth + 1, 0.3f, 15));
-        body.DarkenCorners(6, rayCount: 24);
+        body.BakeAmbientOcclusion(6, rayCount: 24);
 
         var crowdBuilder = new MeshBuilder();
         const float halfWidth = GrandstandWidth / 2 - 0.3f;
@@ -109,10 +109,10 @@ public sealed partial class CircuitModel
         for (var row = 0; row < rows; row++)
         {
             var (floor, front) = (topHeight - (row + 1) * rowHeight, back - (row + 1) * depth);
-            crowdBuilder.Occlusion = 0.4f;
+            crowdBuilder.AmbientLightFraction = 0.4f;
             AddCrowdTextureStrip(new(0, floor, front + depth), new(0, floor, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
             AddCrowdTextureStrip(new(0, floor, front), new(0, floor - rowHeight, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
-            crowdBuilder.Occlusion = 0.86f;
+            crowdBuilder.AmbientLightFraction = 0.86f;
             AddCrowdTextureStrip(new(0, floor + personHeight, front), new(0, floor, front), (row + 0.1f) / rows, (row + 0.84f) / rows);
         }
 
@@ -145,7 +145,7 @@ public sealed partial class CircuitModel
         beamBuilder.AddBox(new(0, 0, 0.25f), new(20.8f, 1.9f, 1));
         beamBuilder.SmoothShading(30);
         var (left, right) = (-10.2f, 10.2f);
-        var signBuilder = new MeshBuilder { Occlusion = 1 };
+        var signBuilder = new MeshBuilder { AmbientLightFraction = 1 };
         signBuilder.AddFace(new(left, 0.9f, -0.3f), new(right, 0.9f, -0.3f), new(right, -0.9f, -0.3f), new(left, -0.9f, -0.3f));
         signBuilder.AddFace(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
         // Build the bridge in pieces, so that only those pieces disappear that hide the followed car from the camera.

@@ -153,14 +153,14 @@ public sealed partial class CircuitModel
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
                 var (distance, nearestPieceIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
-                var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(topLeftNoise, topRightNoise, on.X), float.Lerp(bottomLeftNoise, bottomRightNoise, on.X), on.Y));
+                var ground = new GroundSample(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(topLeftNoise, topRightNoise, on.X), float.Lerp(bottomLeftNoise, bottomRightNoise, on.X), on.Y));
                 if (nearestPieceIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestPieceIndex);
                 var metresIntoTown = nearestPieceIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestPieceIndex)][nearestPieceIndex] - 14;
                 if (HasStreets && metresIntoTown > 0) ground = GetGroundCoverInTown(ground, position, metresIntoTown);
                 var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestPieceIndex < 0 ? 60 : distance)) * (nearestPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestPieceIndex)) : 1;
                 var pixelOffset = (y * size + x) * 4;
-                pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravel);
-                pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphalt);
+                pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravelEdge);
+                pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphaltEdge);
                 pixels[pixelOffset + 2] = (byte)(Math.Clamp(ground.Light, 0, 1) * 255);
                 pixels[pixelOffset + 3] = (byte)(brightness * 255);
             }
@@ -174,14 +174,14 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>What covers the ground at one position.</summary>
-    /// <param name="MetresInsideGravel">How many metres inside an area of gravel the position is; negative outside.</param>
-    /// <param name="MetresInsideAsphalt">How many metres inside an area of asphalt the position is; negative outside.</param>
+    /// <param name="MetresInsideGravelEdge">How many metres inside an area of gravel the position is; negative outside.</param>
+    /// <param name="MetresInsideAsphaltEdge">How many metres inside an area of asphalt the position is; negative outside.</param>
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
-    private readonly record struct GroundCover(float MetresInsideGravel, float MetresInsideAsphalt, float Light);
+    private readonly record struct GroundSample(float MetresInsideGravelEdge, float MetresInsideAsphaltEdge, float Light);
 
     private int GetSideOfRoad(Vector2 position, int nearestPieceIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) < 0 ? 0 : 1;
 
-    private GroundCover GetGroundCoverBesideRoad(GroundCover ground, Vector2 position, int nearestPieceIndex)
+    private GroundSample GetGroundCoverBesideRoad(GroundSample ground, Vector2 position, int nearestPieceIndex)
     {
         var (metresInsideGravel, _, light) = ground;
         var right = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]);
@@ -191,7 +191,7 @@ public sealed partial class CircuitModel
         var on = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Forward[nearestPieceIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestPieceIndex] * right));
         var next = Track.Wrap(on < 0 ? nearestPieceIndex - 1 : nearestPieceIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
-        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestPieceIndex], Track.WallDistance[side][next], on), float.Lerp(Track.NormalizedRunOffWidth[side][nearestPieceIndex], Track.NormalizedRunOffWidth[side][next], on));
+        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestPieceIndex], Track.WallDistance[side][next], on), float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on));
         var metresInsideAsphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - distanceFromRoadMiddle;
         if (IsStreetBetweenWalls) metresInsideAsphalt = wallDistance + 1 - distanceFromRoadMiddle;
         else if (run > 0.05f && wallDistance > 15)
@@ -214,15 +214,15 @@ public sealed partial class CircuitModel
     private bool HasLawns => HasStreets && IsStreetBetweenWalls && _scenery.Ground == Scenery.GroundKind.Concrete;
 
     /// <param name="metresIntoTown">The distance to the edge of the town, in metres.</param>
-    private GroundCover GetGroundCoverInTown(GroundCover ground, Vector2 position, float metresIntoTown)
+    private GroundSample GetGroundCoverInTown(GroundSample ground, Vector2 position, float metresIntoTown)
     {
         // Give the yards of each block their own shade of grey.
         var block = ToCityBlockCoordinates(position);
         var blockRandomValue = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
         blockRandomValue -= MathF.Floor(blockRandomValue);
-        var (metresInsideStreet, metresInsideGravelOrLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravel);
+        var (metresInsideStreet, metresInsideGravelOrLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravelEdge);
         if (HasLawns) (metresInsideGravelOrLawn, metresInsideStreet) = (blockRandomValue > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
-        return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphalt, metresInsideStreet), 0.3f + blockRandomValue * 0.65f);
+        return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphaltEdge, metresInsideStreet), 0.3f + blockRandomValue * 0.65f);
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;
@@ -322,7 +322,7 @@ public sealed partial class CircuitModel
                 var position = new Vector2(x - cellsPerSide / 2f, z - cellsPerSide / 2f) * (67f / cellsPerSide) + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
                 var nearnessToCentre = 1 - Fade(22, 34, position.Length());
                 var crownHeight = (x + z) % 2 == 0 ? 1 : isFir ? 0.55f : 0.72f;
-                b.Occlusion = nearnessToCentre < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
+                b.AmbientLightFraction = nearnessToCentre < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
                 b.Point(new(position.X, nearnessToCentre * (9 * crownHeight + random.NextSingle() * 2) - (1 - nearnessToCentre) * 4, position.Y));
             }
         for (var z = 0; z < cellsPerSide; z++)
@@ -360,7 +360,7 @@ public sealed partial class CircuitModel
 
     internal static Mesh BuildTree(Scenery.TreeKind kind, int level)
     {
-        var b = new MeshBuilder { Color = new SKColor(0xFF5A4630), Occlusion = 0.7f };
+        var b = new MeshBuilder { Color = new SKColor(0xFF5A4630), AmbientLightFraction = 0.7f };
         var sideCount = level switch { 0 => 12, 1 => 8, 2 => 6, _ => 4 };
         switch (kind)
         {
@@ -388,7 +388,7 @@ public sealed partial class CircuitModel
                 b.Color = new SKColor(140, 112, 78);
                 b.AddRoundShape(default, [new(0.3f, 0), new(0.2f, 4), new(0.17f, 8.2f)], level >= 2 ? 3 : 6);
                 b.Color = new SKColor(104, 140, 58);
-                b.Occlusion = 0.95f;
+                b.AmbientLightFraction = 0.95f;
                 for (var leaf = 0; leaf < level switch { 0 => 11, 1 => 7, 2 => 5, _ => 4 }; leaf++)
                 {
                     var (s, c) = MathF.SinCos(leaf * 2.4f);
@@ -416,7 +416,7 @@ public sealed partial class CircuitModel
             var isNearTrunk = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
             var raggedness = kind == Scenery.TreeKind.Palm || isNearTrunk && vertex.Position.Y <= 3 ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
             var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isNearTrunk ? 1 : 0.1f;
-            b.Vertices[i] = vertex with { Occlusion = light, Uv = new(raggedness, end) };
+            b.Vertices[i] = vertex with { AmbientLightFraction = light, Uv = new(raggedness, end) };
         }
         return b.Build("tree");
     }

@@ -69,9 +69,9 @@ public sealed partial class CircuitModel
 
     private void AddGarageSign(string name, SKColor colour, in Matrix4x4 place)
     {
-        var signBuilder = new MeshBuilder { Occlusion = 0.95f };
+        var signBuilder = new MeshBuilder { AmbientLightFraction = 0.95f };
         Sign(signBuilder, -0.16f, 4.75f, 3.62f, 9.2f, PitSideSign);
-        signBuilder.Occlusion = 0.7f;
+        signBuilder.AmbientLightFraction = 0.7f;
         Sign(signBuilder, 8.8f, 2.9f, 1.9f, 4.4f, PitSideSign);
         var placedSign = new MeshBuilder();
         placedSign.Add(signBuilder, place);
@@ -147,19 +147,19 @@ public sealed partial class CircuitModel
             part.Color = colour;
             part.AddBox(new(0, 1.24f, z), new(0.1f, 0.14f, 3.8f));
         }
-        part.Occlusion = 0.62f;
+        part.AmbientLightFraction = 0.62f;
         part.Color = colour;
         part.AddBox(new(9.1f, 2.3f, 0), new(0.4f, 4.8f, 18.4f));
-        part.Occlusion = 0.35f;
+        part.AmbientLightFraction = 0.35f;
         part.Color = new SKColor(60, 64, 74);
         part.AddBox(new(4.5f, 4.2f, 0), new(9, 0.9f, 18.4f));
-        part.Occlusion = 0.6f;
+        part.AmbientLightFraction = 0.6f;
         part.Color = new SKColor(120, 124, 134);
         part.AddBox(new(4.4f, -0.02f, 0), new(9.2f, 0.06f, 18.4f));
         part.Color = new SKColor(40, 42, 50);
         part.AddBox(new(8, 0.6f, -6), new(1.2f, 1.2f, 3));
         part.AddBox(new(8, 0.9f, 5.5f), new(1.4f, 1.8f, 2));
-        part.Occlusion = 1;
+        part.AmbientLightFraction = 1;
         part.Surface = SurfaceKind.Lamp;
         part.Color = new SKColor(255, 250, 236);
         foreach (var z in new[] { -6f, 0, 6 }) part.AddBox(new(4.5f, 3.72f, z), new(5, 0.08f, 0.4f));
@@ -207,7 +207,7 @@ public sealed partial class CircuitModel
     /// <summary>Builds the mesh of a person in white overalls. The overalls get the team's colour when the person is drawn.</summary>
     private static Mesh Person(bool isFar)
     {
-        var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
+        var b = new MeshBuilder { Color = SKColors.White, AmbientLightFraction = 0.85f };
         if (isFar)
         {
             b.AddBox(new(0, 0.75f, 0), new(0.42f, 1.5f, 0.28f));
@@ -215,7 +215,7 @@ public sealed partial class CircuitModel
         else
         {
             foreach (var x in new[] { -0.12f, 0.12f }) b.AddRoundShape(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
-            var (body, armBuilder) = (new MeshBuilder { Occlusion = 0.85f }, new MeshBuilder { Occlusion = 0.85f });
+            var (body, armBuilder) = (new MeshBuilder { AmbientLightFraction = 0.85f }, new MeshBuilder { AmbientLightFraction = 0.85f });
             body.AddRoundShape(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
             b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
 
@@ -230,7 +230,7 @@ public sealed partial class CircuitModel
     /// <summary>The mesh of a crew member on one knee, leaning forward, with both arms at the wheel.</summary>
     private static Mesh BuildKneelingPerson()
     {
-        var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
+        var b = new MeshBuilder { Color = SKColors.White, AmbientLightFraction = 0.85f };
         b.AddBox(new(0.13f, 0.09f, -0.2f), new(0.17f, 0.17f, 0.5f));
         b.AddBox(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
         b.AddBox(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));

@@ -35,7 +35,7 @@ public sealed partial class CircuitModel
 
             int AddRoadPoint(int index, float right, int? unwrappedIndex = null)
             {
-                (roadBuilder.Color, roadBuilder.Occlusion) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
+                (roadBuilder.Color, roadBuilder.AmbientLightFraction) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
                 return roadBuilder.Point(Track.At(index, right), new(right - Track.Racing[index], (unwrappedIndex ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
@@ -43,13 +43,13 @@ public sealed partial class CircuitModel
         for (var side = 0; side < 2; side++)
         {
             var sideSign = side == 0 ? -1 : 1;
-            foreach (var (from, to) in FindStretches(i => Track.HasKerb[side][i], 40))
+            foreach (var (from, to) in FindStretches(i => Track.HasKerbOnSideAtPiece[side][i], 40))
             {
                 var kerbBuilder = new MeshBuilder();
                 for (var i = from; i < to; i++)
                     for (var stripeIndex = 0; stripeIndex < 2; stripeIndex++)
                     {
-                        (kerbBuilder.Color, kerbBuilder.Occlusion) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
+                        (kerbBuilder.Color, kerbBuilder.AmbientLightFraction) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
                         var (start, end) = ((i + stripeIndex * 0.5f) * Track.Spacing, (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing);
                         AddRoadSurface(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
                         AddRoadSurface(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
@@ -83,7 +83,7 @@ public sealed partial class CircuitModel
         foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)[(index, -halfWidth - margin), (index + 1, -halfWidth - margin), (index + 1, halfWidth + margin), (index, halfWidth + margin)])
         {
             var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0), Vector3.UnitY);
-            builder.Vertices[point] = builder.Vertices[point] with { Occlusion = halfWidth, SurfaceKindPlusGloss = 1000 };
+            builder.Vertices[point] = builder.Vertices[point] with { AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000 };
         }
         builder.AddQuad(first, first + 1, first + 2, first + 3);
     }
@@ -104,7 +104,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Draws the track like a line on a map, for cameras high above it.</summary>
-    private void BuildTrackMapLine()
+    private void BuildTrackLineForAerialView()
     {
         var outline = new MeshBuilder();
         foreach (var (halfWidth, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
@@ -115,7 +115,7 @@ public sealed partial class CircuitModel
                 foreach (var side in new[] { -halfWidth, halfWidth })
                 {
                     var point = outline.Point(Track.At(i, side, halfWidth > 8 ? 0.3f : 0.5f), new(side, 0), Vector3.UnitY);
-                    outline.Vertices[point] = outline.Vertices[point] with { Occlusion = halfWidth, SurfaceKindPlusGloss = 1000 };
+                    outline.Vertices[point] = outline.Vertices[point] with { AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000 };
                 }
             for (var i = 0; i < Track.Count; i++)
             {

@@ -30,7 +30,7 @@ public sealed partial class CircuitModel
             BuildFenceAndBoards(side, boardMaterial, fenceMaterial, postMaterial);
         }
         BuildMastsAndMarshals(concreteMaterial);
-        BuildTrackMapLine();
+        BuildTrackLineForAerialView();
     }
 
     private void BuildWall(int side, Material concreteMaterial)
@@ -49,7 +49,7 @@ public sealed partial class CircuitModel
             }, k => k == 1 ? 1 : 0.8f);
 
             // Add stacks of tyres where cars could hit the wall at high speed.
-            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.NormalizedRunOffWidth[side][i] > 0.62f && !IsStreetBetweenWalls))
+            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.ShareOfMaxRunOffWidth[side][i] > 0.62f && !IsStreetBetweenWalls))
                 ExtrudeAlongTrack(builder, start, end, i =>
                 {
                     builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46) : White;
@@ -78,7 +78,7 @@ public sealed partial class CircuitModel
             }
             // Leave stretches of bare concrete between the boards.
             if (i / 12 % 5 is 0 or 1 or 3) AddSponsorBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.SponsorBoardCount);
-            if (!(IsStreetBetweenWalls || Track.NormalizedRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
+            if (!(IsStreetBetweenWalls || Track.ShareOfMaxRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
                 var (a, b) = (Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight), Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight));
@@ -121,9 +121,9 @@ public sealed partial class CircuitModel
     private void BuildMastsAndMarshals(Material material)
     {
         var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
-        for (var i = TrackGeometry.TrackPiecesBeforeFirstMast; i < Track.Count; i += TrackGeometry.TrackPiecesBetweenMasts)
+        for (var i = TrackGeometry.TrackPiecesBeforeFirstFloodlight; i < Track.Count; i += TrackGeometry.TrackPiecesBetweenFloodlights)
         {
-            var number = i / TrackGeometry.TrackPiecesBetweenMasts;
+            var number = i / TrackGeometry.TrackPiecesBetweenFloodlights;
             var side = number % 2;
             if (Track.GetPitLaneLateralOffset(i) != null && (Venue.Pits.Sign > 0 ? 1 : 0) == side) side = 1 - side;
             var sideSign = GetSideSign(side);

@@ -78,14 +78,14 @@ public sealed partial class CircuitModel
     {
         var light = venue.Light;
         var clear = light.Time switch { Daylight.TimeOfDay.Dusk => Atmosphere.Dusk, Daylight.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
-        var azimuth = AdjustSunAzimuth(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom);
+        var azimuth = KeepSunInFrontOfGarages(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuthDegrees : light.SunFrom);
         clear = clear with
         {
-            SunAzimuth = azimuth,
-            SunHeight = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunHeight,
+            SunAzimuthDegrees = azimuth,
+            SunElevationDegrees = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunElevationDegrees,
             HazeDensity = clear.HazeDensity * light.Haze,
         };
-        var stormAtmosphere = Atmosphere.Storm with { SunAzimuth = azimuth, SunHeight = clear.SunHeight };
+        var stormAtmosphere = Atmosphere.Storm with { SunAzimuthDegrees = azimuth, SunElevationDegrees = clear.SunElevationDegrees };
         if (light.Time == Daylight.TimeOfDay.Night)
             stormAtmosphere = clear with { CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1, ShadowStrength = stormAtmosphere.ShadowStrength };
         else if (light.Time == Daylight.TimeOfDay.Dusk)
@@ -98,7 +98,7 @@ public sealed partial class CircuitModel
     /// their shadow. If necessary, it is moved so that it shines almost along the straight, where no stand darkens the
     /// grid.
     /// </summary>
-    private static float AdjustSunAzimuth(Venue venue, float azimuth)
+    private static float KeepSunInFrontOfGarages(Venue venue, float azimuth)
     {
         var garageFrontAzimuth = venue.Heading - 90 * venue.Pits.Sign;
         var angleFromGarageFront = MathF.IEEERemainder(azimuth - garageFrontAzimuth, 360);
@@ -178,7 +178,7 @@ public sealed partial class CircuitModel
                     var (previousRightDirection, rightDirection) = (Track.Right[Track.Wrap(i - 1)], Track.Right[Track.Wrap(i)]);
                     var previousNormal = new Vector3(-edge.Y * previousRightDirection.X, edge.X, -edge.Y * previousRightDirection.Y);
                     var normal = new Vector3(-edge.Y * rightDirection.X, edge.X, -edge.Y * rightDirection.Y);
-                    builder.Occlusion = light?.Invoke(k) ?? 1;
+                    builder.AmbientLightFraction = light?.Invoke(k) ?? 1;
                     var (a, d) = sharedVertexIndexes[k] ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), previousNormal),
                         builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), previousNormal));
                     var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), normal);
@@ -188,7 +188,7 @@ public sealed partial class CircuitModel
                 }
             previousPoints = points;
         }
-        builder.Occlusion = 1;
+        builder.AmbientLightFraction = 1;
     }
 
     private IEnumerable<(int From, int To)> GetChunksOfTrack()

@@ -103,7 +103,7 @@ public static class CircuitTexturePainter
                 var windowPane = new SKRect(x * 64 + 10, y * 64 + 12, x * 64 + 54, y * 64 + 50);
                 var shade = 0.8f + random.NextSingle() * 0.5f;
                 if (random.NextSingle() < 0.36f) canvas.Fill(windowPane, litWindowColours[random.Next(litWindowColours.Length)]);
-                else canvas.Fill(windowPane, Shapes.Down(windowPane, CreateGlassColour(96, 118, 142), CreateGlassColour(44, 54, 70)));
+                else canvas.Fill(windowPane, ShapeUtility.Down(windowPane, CreateGlassColour(96, 118, 142), CreateGlassColour(44, 54, 70)));
                 paint.Color = new SKColor(205, 203, 200);
                 if (random.NextSingle() < 0.3f) canvas.DrawRect(windowPane.Left, windowPane.Top, windowPane.Width, 6 + random.Next(16), paint);
                 canvas.DrawRect(windowPane.MidX - 1.5f, windowPane.Top, 3, windowPane.Height, paint);
@@ -126,7 +126,7 @@ public static class CircuitTexturePainter
         const float width = 1024f / paneCount;
         var random = new Random(29);
         using var paint = new SKPaint { IsAntialias = true };
-        canvas.Fill(new SKRect(0, 0, 1024, 128), Shapes.Down(new SKRect(0, 0, 1024, 128), new(112, 130, 158), new(62, 56, 58)));
+        canvas.Fill(new SKRect(0, 0, 1024, 128), ShapeUtility.Down(new SKRect(0, 0, 1024, 128), new(112, 130, 158), new(62, 56, 58)));
         paint.Color = new SKColor(255, 214, 150);
         for (var x = 20; x < 1024; x += 84) canvas.DrawRoundRect(x, 16, 44, 5, 2, 2, paint);
         SKColor[] clothesColours = [new(188, 196, 210), new(140, 52, 58), new(44, 52, 74), new(196, 168, 92), new(70, 110, 120)];
@@ -140,7 +140,7 @@ public static class CircuitTexturePainter
         }
         for (var x = 40f; x < 1024; x += width * 3)
         {
-            using var reflection = Shapes.Polygon((x, 0, 0), (x + 70, 0, 0), (x + 10, 128, 0), (x - 60, 128, 0));
+            using var reflection = ShapeUtility.Polygon((x, 0, 0), (x + 70, 0, 0), (x + 10, 128, 0), (x - 60, 128, 0));
             canvas.Fill(reflection, new SKColor(214, 226, 244, 38));
         }
         paint.Color = new SKColor(206, 211, 220);

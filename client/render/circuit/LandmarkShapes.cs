@@ -298,9 +298,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
                 b.Add(archBuilder, archTransform);
             }
         }
-        b.Occlusion = 0.6f;
+        b.AmbientLightFraction = 0.6f;
         AddRoundShape(new SKColor(176, 156, 124), 24, new(40, 0), new(40, 16), new(20, 2), new(0, 1));
-        b.Occlusion = 1;
+        b.AmbientLightFraction = 1;
         return (50, 0);
     }
 
@@ -427,10 +427,10 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
                 var (x, z) = MathF.SinCos(side * MathF.Tau / sideCount);
                 var roughness = 1 + 0.11f * MathF.Sin(side * 1.9f + seed + position.X) + 0.08f * MathF.Sin(side * 4.3f + ring) + 0.05f * MathF.Sin(side * 7.7f);
                 b.Color = colours[ring];
-                b.Occlusion = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
+                b.AmbientLightFraction = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
                 b.Point(position + new Vector3(x * radius * ringRadiusShares[ring] * roughness, height * ringHeightShares[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0), z * radius * ringRadiusShares[ring] * roughness));
             }
-        b.Occlusion = 1;
+        b.AmbientLightFraction = 1;
         for (var ring = 0; ring + 1 < ringRadiusShares.Length; ring++)
             for (var side = 0; side < sideCount; side++)
             {

@@ -29,8 +29,8 @@ public sealed class TrackGeometry
     /// road, in metres, and how much rubber lies on the road, from 0 to 1.
     /// </summary>
     public readonly float[] Racing, RubberAmount;
-    public readonly float[][] WallDistance = new float[2][], NormalizedRunOffWidth = new float[2][];
-    public readonly bool[][] HasKerb = [[], []];
+    public readonly float[][] WallDistance = new float[2][], ShareOfMaxRunOffWidth = new float[2][];
+    public readonly bool[][] HasKerbOnSideAtPiece = [[], []];
     public readonly Vector2 Low, High;
     private readonly Dictionary<(int, int), List<int>> _trackPieceIndexesByCell = [];
 
@@ -38,7 +38,7 @@ public sealed class TrackGeometry
     /// The offset of the racing line at each piece, smoothed because
     /// the line has kinks where it touches the edge of the road.
     /// </summary>
-    private readonly float[] _smoothRacingLine;
+    private readonly float[] _smoothedRacingLineOffsets;
 
     public TrackGeometry(Venue venue, int layout)
     {
@@ -70,7 +70,7 @@ public sealed class TrackGeometry
             var racingLineIndex = i / (float)Count * racing.Length;
             return float.Lerp(racing[(int)racingLineIndex % racing.Length], racing[((int)racingLineIndex + 1) % racing.Length], racingLineIndex % 1);
         })];
-        _smoothRacingLine = Smooth(Racing, 6);
+        _smoothedRacingLineOffsets = Smooth(Racing, 6);
         var corner = Array.ConvertAll(Curvature, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
         // Rubber lies up to 130 m before a bend, because cars brake there.
         RubberAmount = Smooth(WidenPeaks(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20), 6);
@@ -89,16 +89,16 @@ public sealed class TrackGeometry
     private void ComputeWallsAndKerbs(int side)
     {
         var sideSign = side == 0 ? -1 : 1;
-        NormalizedRunOffWidth[side] = ComputeRunOff(sideSign);
-        WallDistance[side] = ComputeWallDistances(sideSign, NormalizedRunOffWidth[side]);
-        HasKerb[side] = ComputeKerbs(sideSign);
+        ShareOfMaxRunOffWidth[side] = ComputeShareOfMaxRunOffWidth(sideSign);
+        WallDistance[side] = ComputeWallDistances(sideSign, ShareOfMaxRunOffWidth[side]);
+        HasKerbOnSideAtPiece[side] = ComputeKerbs(sideSign);
     }
 
     /// <summary>
     /// Computes how much run-off each piece needs, from 0 to 1. Cars
     /// slide to the outside of a bend, and further the sharper it is.
     /// </summary>
-    private float[] ComputeRunOff(int sideSign)
+    private float[] ComputeShareOfMaxRunOffWidth(int sideSign)
     {
         var neededRunOff = new float[Count];
         for (var i = 0; i < Count; i++) neededRunOff[i] = Curvature[i] * sideSign < -0.0035f ? Math.Clamp(MathF.Abs(Curvature[i]) / 0.013f, 0.25f, 1) : 0;
@@ -115,7 +115,7 @@ public sealed class TrackGeometry
             if (Curvature[i] * sideSign > 0.002f) distances[i] = Math.Min(distances[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curvature[i])));
         }
         distances = Smooth(distances, 8);
-        for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], GetMaxWallDistance(i, sideSign, distances[i]));
+        for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], LimitWallDistanceFromRoad(i, sideSign, distances[i]));
         // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
         for (var forwardOrBackwardPass = 0; forwardOrBackwardPass < 2; forwardOrBackwardPass++)
             for (var k = 0; k < 2 * Count; k++)
@@ -154,7 +154,7 @@ public sealed class TrackGeometry
     /// The distance that a wall can have from the middle of the road, in metres. It is less than
     /// the wanted distance if the wall would otherwise come too near to another part of the road.
     /// </summary>
-    public float GetMaxWallDistance(int index, int sideSign, float wantedDistance)
+    public float LimitWallDistanceFromRoad(int index, int sideSign, float wantedDistance)
     {
         const float step = 1.5f;
         for (var distance = 9f; distance < wantedDistance + step; distance += step)
@@ -182,7 +182,7 @@ public sealed class TrackGeometry
     /// The first piece with a floodlight mast, and the number of pieces
     /// from one mast to the next. Masts alternate between the two sides.
     /// </summary>
-    public const int TrackPiecesBeforeFirstMast = 10, TrackPiecesBetweenMasts = 42;
+    public const int TrackPiecesBeforeFirstFloodlight = 10, TrackPiecesBetweenFloodlights = 42;
 
     /// <summary>
     /// How much light reaches a piece of the road, from 0 to 1. At night there
@@ -193,10 +193,10 @@ public sealed class TrackGeometry
         const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
-        var (pieceCountFromFirstMast, offsetOfLastMast) = (Wrap(index - TrackPiecesBeforeFirstMast), (Count - 1 - TrackPiecesBeforeFirstMast) / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts);
-        var offsetOfPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts, offsetOfLastMast);
-        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - offsetOfPreviousMast, (offsetOfPreviousMast == offsetOfLastMast ? Count : offsetOfPreviousMast + TrackPiecesBetweenMasts) - pieceCountFromFirstMast);
-        var mastNearness = Math.Clamp(1 - pieceCountToNearestMast * 2f / TrackPiecesBetweenMasts, 0, 1);
+        var (pieceCountFromFirstMast, offsetOfLastMast) = (Wrap(index - TrackPiecesBeforeFirstFloodlight), (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights);
+        var offsetOfPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights, offsetOfLastMast);
+        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - offsetOfPreviousMast, (offsetOfPreviousMast == offsetOfLastMast ? Count : offsetOfPreviousMast + TrackPiecesBetweenFloodlights) - pieceCountFromFirstMast);
+        var mastNearness = Math.Clamp(1 - pieceCountToNearestMast * 2f / TrackPiecesBetweenFloodlights, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
 
@@ -256,7 +256,7 @@ public sealed class TrackGeometry
         var ahead = Vector2.Dot(position - RoadMiddle[nearestPieceIndex], Forward[nearestPieceIndex]) / Spacing;
         var (next, share) = (Wrap(nearestPieceIndex + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
         var right = Vector2.Normalize(Vector2.Lerp(Right[nearestPieceIndex], Right[next], share));
-        var racingLineOffset = float.Lerp(_smoothRacingLine[nearestPieceIndex], _smoothRacingLine[next], share);
+        var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestPieceIndex], _smoothedRacingLineOffsets[next], share);
         var racingLineToPitLaneProgress = float.Lerp(GetPitLaneLateralOffset(nearestPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.LaneOffset;
         return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, racingLineToPitLaneProgress));
     }

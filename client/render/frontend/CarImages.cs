@@ -15,7 +15,7 @@ public class FrontendCarImage : UIElement
 
     private static FrontendCarDisplay? CarDisplay => World.Current.HasWindow ? CarRenderManager.instance.carDisplay : null;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Picture", out image).Fill();
         (image.KeepsProportions, image.CatchesTouches) = (true, false);
@@ -55,7 +55,7 @@ public class PitCarImage : CarViewImage
     /// <summary>Nodes that are placed at the wheels in the picture: first front, then back.</summary>
     public Node[] wheels = [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         wheels = new Node[2];
@@ -110,7 +110,7 @@ public class LoadingScreenCarImage : UIElement
 {
     public Image image;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Picture", out image).Fill();
         (image.KeepsProportions, image.CatchesTouches) = (true, false);

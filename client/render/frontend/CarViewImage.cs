@@ -46,7 +46,7 @@ public class CarViewImage : UIElement
     public bool isSetup => mLiveryData != null;
     public SKColor Color { set => picture.Color = flatDrawing.Color = value; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Picture", out picture).Fill().Hidden();
         ui.Put("Flat", out flatDrawing).Fill().Hidden();
@@ -66,18 +66,18 @@ public class CarViewImage : UIElement
         (mLiveryData, mView) = (inLivery, inAngle);
         if (!isUnchanged) mSecondsWaitedForPicture = 0;
         var carDisplay = CarDisplay;
-        ToggleFlatDrawing(carDisplay == null);
+        ShowDrawingInsteadOf3D(carDisplay == null);
         if (carDisplay != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
     }
 
     /// <summary>
     /// Shows either the flat drawing of the car or its 3D picture. The drawing is used while there is no 3D picture.
     /// </summary>
-    private void ToggleFlatDrawing(bool on)
+    private void ShowDrawingInsteadOf3D(bool on)
     {
         picture.SetActive(!on);
         flatDrawing.SetActive(on);
-        if (on && mLiveryData is { } livery) (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery), CarAppearanceLookup.Sponsor(livery), number);
+        if (on && mLiveryData is { } livery) (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -101,7 +101,7 @@ public class CarViewImage : UIElement
         {
             mIsWaitingForPicture = true;
             if (isInOrNearWindow) mSecondsWaitedForPicture += Clock.CappedDelta;
-            if (mSecondsWaitedForPicture > Timeout) ToggleFlatDrawing(true);
+            if (mSecondsWaitedForPicture > Timeout) ShowDrawingInsteadOf3D(true);
             else picture.SetActive(false);
             return;
         }
@@ -120,7 +120,7 @@ public class CarViewImage : UIElement
         }
         picture.Sprite = mRenderTarget;
         picture.Node.Rect.Opacity = mSecondsWaitedForPicture is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
-        ToggleFlatDrawing(false);
+        ShowDrawingInsteadOf3D(false);
     }
 
     /// <summary>
@@ -210,7 +210,7 @@ public static class CarAppearanceLookup
     public static LiveryLook GetLiveryLook(LiveryPropertiesEntry? livery)
     {
         var liveryColours = CarRenderManager.instance.GetPaint(livery);
-        return new(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary, Theme.Dark1);
+        return new(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary, Theme.DarkerNavy);
     }
 
     /// <summary>
@@ -221,7 +221,7 @@ public static class CarAppearanceLookup
         (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
 
     /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
-    public static int GetBodyShape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+    public static int GetBodyShapeIndex(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
     public static string GetCarKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
     {

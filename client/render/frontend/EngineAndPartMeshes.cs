@@ -267,7 +267,7 @@ public static class EngineAndPartMeshes
         // The shading takes longest to calculate. It doesn't depend on the colours, so it is only calculated once for each shape.
         var shapeName = $"{name} {variant}";
         if (ShadingByShapeName.TryGetValue(shapeName, out var shading)) b.Darken(shading);
-        else ShadingByShapeName[shapeName] = b.DarkenCorners(.22f, lightBlockedByGround: .3f, rayCount: 20);
+        else ShadingByShapeName[shapeName] = b.BakeAmbientOcclusion(.22f, lightBlockedByGround: .3f, rayCount: 20);
         return b.Build(name);
     }
 

@@ -11,11 +11,11 @@ public sealed partial class FactoryScene
     {
         var node = new Node(name, Node, active: false);
         node.Transform.LocalPosition = position;
-        node.Add<LazyBuilding>().Build = build;
+        node.Add<LazyNodeContent>().Build = build;
         return node;
     }
 
-    private sealed class LazyBuilding : Component
+    private sealed class LazyNodeContent : Component
     {
         public Action<Node> Build { private get; set; } = null!;
 
@@ -48,7 +48,7 @@ public sealed partial class FactoryScene
             default: AddAtrium(b, size); break;
         }
         b.SmoothShading(30);
-        b.DarkenCorners(5, rayCount: 20);
+        b.BakeAmbientOcclusion(5, rayCount: 20);
         return b;
     }
 
@@ -62,7 +62,7 @@ public sealed partial class FactoryScene
     /// <summary>Puts the team's name over the gate, and its badge on the roof of the offices.</summary>
     private void Name(Node buildingNode, int level)
     {
-        var board = new MeshBuilder { Occlusion = 1 };
+        var board = new MeshBuilder { AmbientLightFraction = 1 };
         if (level == 0)
         {
             board.AddFace(new(-9, 8.4f, -12.35f), new(9, 8.4f, -12.35f), new(9, 6.5f, -12.35f), new(-9, 6.5f, -12.35f));
@@ -72,7 +72,7 @@ public sealed partial class FactoryScene
         }
         board.AddFace(new(-4, 26, -9.4f), new(4, 26, -9.4f), new(4, 18, -9.4f), new(-4, 18, -9.4f));
         var logo = UICharacterPortraitBody.GetPlayersLogo();
-        var badgeMaterial = CircuitModel.CreateTexturedMaterial(Texture.CreateByDrawing(512, 512, canvas => LogoArt.Draw(canvas, logo, Shapes.At(16, 16, 480, 480)), isTransparent: true), 3, "LIT_FROM_INSIDE");
+        var badgeMaterial = CircuitModel.CreateTexturedMaterial(Texture.CreateByDrawing(512, 512, canvas => LogoArt.Draw(canvas, logo, ShapeUtility.At(16, 16, 480, 480)), isTransparent: true), 3, "LIT_FROM_INSIDE");
         badgeMaterial.SetKeyword("CUTOUT", true);
         badgeMaterial.IsTwoSided = true;
         Show(buildingNode, "Badge", board, badgeMaterial, false);

@@ -254,7 +254,7 @@ public sealed partial class FactoryScene
     /// <param name="height">The height of the hills in metres, by the angle in radians.</param>
     internal static void AddHills(Node parent, SKColor colour, int hillSegmentCount, float radius, float bottomHeight, Func<float, float> height)
     {
-        var hillBuilder = new MeshBuilder { Color = colour, Occlusion = .8f };
+        var hillBuilder = new MeshBuilder { Color = colour, AmbientLightFraction = .8f };
         for (var i = 0; i < hillSegmentCount; i++)
         {
             var (a, b) = (Top(i), Top(i + 1));

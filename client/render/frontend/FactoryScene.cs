@@ -20,8 +20,8 @@ public sealed partial class FactoryScene : Component
     /// <summary>The light after sunset: the sun is behind the hills at the left, and the lamps are on.</summary>
     private static readonly Atmosphere EveningAtmosphere = Atmosphere.Dusk with
     {
-        SunAzimuth = 13,
-        SunHeight = 5.5f,
+        SunAzimuthDegrees = 13,
+        SunElevationDegrees = 5.5f,
         Sun = new(6.6f, 3.1f, 1.9f),
         ZenithColor = new(.20f, .20f, .74f),
         HorizonColor = new(1.9f, .74f, .56f),

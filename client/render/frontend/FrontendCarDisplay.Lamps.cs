@@ -9,7 +9,7 @@ public sealed partial class FrontendCarDisplay
 
     private CVNLocallyLitObject mLitCar = null!;
     private Node mStudioLampsNode = null!;
-    private string? mLitCarBodyType;
+    private string? mBodyTypeAtLightingSetup;
 
     private void CreateStudioLamps()
     {
@@ -61,8 +61,8 @@ public sealed partial class FrontendCarDisplay
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
         if (mStudioLampsNode.IsSwitchedOn != on) mStudioLampsNode.SetActive(on);
         mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mLitCarBodyType) return;
-        mLitCarBodyType = customizedCar.body;
+        if (!on || customizedCar.body == mBodyTypeAtLightingSetup) return;
+        mBodyTypeAtLightingSetup = customizedCar.body;
         mLitCar.Setup();
     }
 }

@@ -15,7 +15,7 @@ public sealed partial class FrontendCarDisplay
     private float mCarLightSweepProgress = 1, mSecondsSinceReveal = float.MaxValue;
     private Texture? mPreviousLiveryTexture;
     private LiveryPropertiesEntry? mNextLivery;
-    private float mCarRotationDuration;
+    private float mFullTurnSeconds;
     private Action? mOnLiveryChange;
     private bool mIsRotatingForLiveryChange;
 
@@ -90,7 +90,7 @@ public sealed partial class FrontendCarDisplay
     /// <summary>Turns the car round once and changes its livery halfway. The turn is fastest then, which hides the change.</summary>
     public void RotateCarAndChangeLivery(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
-        (mNextLivery, mCarRotationDuration, mOnLiveryChange) = (livery, seconds, onLiveryChange);
+        (mNextLivery, mFullTurnSeconds, mOnLiveryChange) = (livery, seconds, onLiveryChange);
         ChangeLiveryWhenTextureReady();
     }
 
@@ -102,7 +102,7 @@ public sealed partial class FrontendCarDisplay
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
             // If the car is still turning round for an earlier effect, wait until it has stopped.
             if (!mIsRotatingForLiveryChange && orbitCamera.turnProgress < 1) return;
-            if (!mIsRotatingForLiveryChange) orbitCamera.TurnBy(360, mCarRotationDuration);
+            if (!mIsRotatingForLiveryChange) orbitCamera.TurnBy(360, mFullTurnSeconds);
             mIsRotatingForLiveryChange = orbitCamera.turnProgress < .5f;
             if (mIsRotatingForLiveryChange) return;
             (mNextLivery, mOnLiveryChange) = (null, null);

@@ -213,7 +213,7 @@ public sealed partial class FrontendCarDisplay : Component
             return;
         }
         var team = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber;
-        mGarage.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", team);
+        mGarage.SetTeam(Game.IsActive() ? Game.instance.player.teamName : "", team);
         mGarageScenery.Show(place, team);
     }
 
@@ -285,7 +285,7 @@ public sealed partial class FrontendCarDisplay : Component
         }
         var previousTexture = mGarageSignTexture;
         mGarageSignSprite = sprite;
-        mGarageSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, Shapes.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
+        mGarageSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, ShapeUtility.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
         ApplySignTextures(mGarageSignTexture);
         previousTexture?.Dispose();
     }
@@ -309,7 +309,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     // ---- Pictures ----
 
-    private long mLastPictureFrameNumber = -2;
+    private long mFrameNumberOfLatestPicture = -2;
 
     /// <summary>
     /// Whether another picture of a car may be drawn in this frame. Some pages show thirty pictures, and
@@ -317,8 +317,8 @@ public sealed partial class FrontendCarDisplay : Component
     /// </summary>
     public bool TryStartDrawingCarPicture()
     {
-        if (Clock.FrameNumber < mLastPictureFrameNumber + (mIsSceneShown ? 2 : 1)) return false;
-        mLastPictureFrameNumber = Clock.FrameNumber;
+        if (Clock.FrameNumber < mFrameNumberOfLatestPicture + (mIsSceneShown ? 2 : 1)) return false;
+        mFrameNumberOfLatestPicture = Clock.FrameNumber;
         return true;
     }
 

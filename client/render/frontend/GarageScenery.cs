@@ -16,8 +16,8 @@ internal sealed class GarageScenery(Node parent)
     /// <summary>The light just after sunset: the sun is behind the hills, straight ahead of the gate.</summary>
     private static readonly Atmosphere EveningAtmosphere = Atmosphere.Dusk with
     {
-        SunAzimuth = 209,
-        SunHeight = 2,
+        SunAzimuthDegrees = 209,
+        SunElevationDegrees = 2,
         Sun = new(3.8f, 1.6f, .6f),
         ZenithColor = new(.05f, .06f, .30f),
         HorizonColor = new(1.7f, .62f, .26f),
@@ -41,7 +41,7 @@ internal sealed class GarageScenery(Node parent)
     public static Atmosphere GetAtmosphere(BackdropType type) => type switch
     {
         BackdropType.Forest => EveningAtmosphere with { ZenithColor = new(.04f, .09f, .19f), HorizonColor = new(1.4f, .66f, .28f), HazeColor = new(.08f, .09f, .18f), HazeDensity = .003f },
-        BackdropType.Night => EveningAtmosphere with { ZenithColor = new(.012f, .018f, .07f), HorizonColor = new(.09f, .09f, .24f), Sun = new(.30f, .38f, .74f), SunHeight = 24, HazeColor = new(.03f, .03f, .09f), HazeColorNearSun = new(.06f, .06f, .14f), SunlitCloudColor = new(.1f, .1f, .2f), CloudCover = .2f, SkyLightStrength = .8f },
+        BackdropType.Night => EveningAtmosphere with { ZenithColor = new(.012f, .018f, .07f), HorizonColor = new(.09f, .09f, .24f), Sun = new(.30f, .38f, .74f), SunElevationDegrees = 24, HazeColor = new(.03f, .03f, .09f), HazeColorNearSun = new(.06f, .06f, .14f), SunlitCloudColor = new(.1f, .1f, .2f), CloudCover = .2f, SkyLightStrength = .8f },
         BackdropType.Desert => EveningAtmosphere with { ZenithColor = new(.07f, .07f, .22f), HorizonColor = new(1.9f, .66f, .22f), HazeColor = new(.2f, .09f, .16f) },
         BackdropType.City => EveningAtmosphere with { ZenithColor = new(.03f, .035f, .17f), HorizonColor = new(1.4f, .36f, .40f), HazeColor = new(.14f, .06f, .2f), HazeDensity = .0012f },
         BackdropType.Harbour => EveningAtmosphere with { ZenithColor = new(.03f, .08f, .19f), HorizonColor = new(1.7f, .68f, .26f), HazeColor = new(.12f, .1f, .2f) },
@@ -174,14 +174,14 @@ internal sealed class GarageScenery(Node parent)
         AddLampPosts(-64, 8, 18, 42, 12);
         Show("PitWall", b);
 
-        var advertisingBoards = new MeshBuilder { Occlusion = .9f };
+        var advertisingBoards = new MeshBuilder { AmbientLightFraction = .9f };
         for (var i = 0; i < 16; i++)
         {
             var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.SponsorBoardCount);
             advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.SponsorBoardCount), new(1, (row + 1f) / CircuitTexturePainter.SponsorBoardCount));
         }
         FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSponsorBoards(), 3), false);
-        var crowdMesh = new MeshBuilder { Occlusion = .7f };
+        var crowdMesh = new MeshBuilder { AmbientLightFraction = .7f };
         for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
         FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).IsVisibleInReflections = false;
     }
@@ -198,7 +198,7 @@ internal sealed class GarageScenery(Node parent)
 
             // The tent's fabric glows, because there are lamps below it.
             var tentColour = i % 2 == 0 ? _teamColour : White;
-            (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.Dark0, .52f));
+            (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.DarkestNavy, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
                 var peak = new Vector3(x, 5.2f, 18.5f);
@@ -212,12 +212,12 @@ internal sealed class GarageScenery(Node parent)
             FactoryScene.AddPane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
 
             // Add tyres, a bench and a cabinet in front of the light.
-            b.Occlusion = 3;
+            b.AmbientLightFraction = 3;
             AddBox(b, new SKColor(176, 72, 60), new(x - 2.9f, 0, 20.6f), new(1.6f, 1.1f, .8f));
             AddBox(b, Steel, new(x + .4f, .8f, 20.4f), new(2.6f, .1f, .9f));
             foreach (var legX in (ReadOnlySpan<float>)[-.7f, 1.5f]) AddBox(b, DarkGrey, new(x + legX, 0, 20.4f), new(.1f, .8f, .7f));
             for (var tyre = 0; tyre < 3; tyre++) AddBox(b, new SKColor(34, 34, 42), new(x + 3.1f, tyre * .37f, 20.4f), new(.72f, .34f, .72f));
-            b.Occlusion = 1;
+            b.AmbientLightFraction = 1;
         }
         AddLanterns(b, new(-33, 4.1f, 13.4f), new(11, 4.1f, 13.4f));
         var tentMesh = new MeshBuilder();
@@ -326,10 +326,10 @@ internal sealed class GarageScenery(Node parent)
             var (column, floor) = (i % 11, i / 11);
             // Leave out the containers in front of the gate, so that the water stays in view.
             if ((column * 7 + floor * 3) % 5 == 0 && floor > 0 || column is 6 or 7 || column is 4 or 5 && floor > 0) continue;
-            b.Occlusion = 3 + 4 * GetLamplight(-44 + column * 6.6f);
+            b.AmbientLightFraction = 3 + 4 * GetLamplight(-44 + column * 6.6f);
             AddBox(b, containerColours[(i * 3 + floor) % containerColours.Length], new(-44 + column * 6.6f, floor * 2.6f, 33 + column % 2 * .6f), new(6.1f, 2.5f, 2.5f));
         }
-        b.Occlusion = 3.4f;
+        b.AmbientLightFraction = 3.4f;
 
         // Add cranes above a ship with lit windows.
         foreach (var x in (ReadOnlySpan<float>)[-40, -6, 30])
@@ -345,7 +345,7 @@ internal sealed class GarageScenery(Node parent)
         AddBox(b, White, new(0, 8, 72), new(13, 15, 14));
         FactoryScene.AddWindows(b, new(0, 9, 65), -Vector3.UnitZ, 12, 4, 3.4f, 1.7f, 3);
         for (var x = -66f; x < 40; x += 4.4f) FactoryScene.AddPane(b, new(x, 4.4f, 64.7f), -Vector3.UnitZ, .8f, .8f, new(250, 204, 140));
-        b.Occlusion = 1;
+        b.AmbientLightFraction = 1;
         for (var x = -46; x <= 34; x += 16)
         {
             AddBox(b, DarkGrey, new(x, 0, 21), new(.3f, 10, .3f));

@@ -23,7 +23,7 @@ internal sealed class TeamGarage
     /// <summary>The garage. Its z axis points out of the gate.</summary>
     public readonly Node Node;
     private Node? _roomNode;
-    private (string, SKColor) _ownerNameAndColour;
+    private (string, SKColor) _teamNameAndColour;
     private SKColor _teamColour;
 
     public TeamGarage(Node parent)
@@ -33,15 +33,15 @@ internal sealed class TeamGarage
         Lights();
     }
 
-    public void SetOwner(string name, SKColor team)
+    public void SetTeam(string name, SKColor team)
     {
-        if (_ownerNameAndColour == (name, team)) return;
+        if (_teamNameAndColour == (name, team)) return;
         if (_roomNode != null)
         {
             MeshAndTextureDisposer.Free(_roomNode);
             _roomNode.Destroy();
         }
-        (_ownerNameAndColour, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
+        (_teamNameAndColour, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
         Build(name);
     }
 
@@ -104,7 +104,7 @@ internal sealed class TeamGarage
         AddWallStrip(b, WallColour, from, to, 3.1f, Height, .6f, .12f);
         var (direction, inwardDirection) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
-            AddWallStrip(b, Theme.Mix(_teamColour, Theme.Dark0, .6f), from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
+            AddWallStrip(b, Theme.Mix(_teamColour, Theme.DarkestNavy, .6f), from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
         for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) AddStripes(b, from + direction * distance + inwardDirection * .02f, direction);
     }
 
@@ -113,15 +113,15 @@ internal sealed class TeamGarage
     {
         const float low = 1.05f, high = 3.1f, slant = (high - low) / 4;
         var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
-        foreach (var (startDistance, width, colour) in new[] { (0f, .7f, Theme.Mix(_teamColour, Theme.Dark0, .34f)), (.82f, .16f, Theme.Bone) })
+        foreach (var (startDistance, width, colour) in new[] { (0f, .7f, Theme.Mix(_teamColour, Theme.DarkestNavy, .34f)), (.82f, .16f, Theme.Bone) })
         {
-            (b.Color, b.Occlusion) = (colour, 1);
+            (b.Color, b.AmbientLightFraction) = (colour, 1);
             var left = Point(startDistance + slant, high);
             var right = Point(startDistance + width + slant, high);
-            b.Occlusion = .5f;
+            b.AmbientLightFraction = .5f;
             b.AddQuad(left, right, Point(startDistance + width, low), Point(startDistance, low));
         }
-        b.Occlusion = 1;
+        b.AmbientLightFraction = 1;
 
         int Point(float distance, float height) => b.Point((start + direction * distance) with { Y = height }, default, normal);
     }
@@ -158,9 +158,9 @@ internal sealed class TeamGarage
 
     private static void AddCeiling(MeshBuilder b)
     {
-        (b.Color, b.Occlusion) = (WallColour, .14f);
+        (b.Color, b.AmbientLightFraction) = (WallColour, .14f);
         b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
-        (b.Color, b.Surface, b.Occlusion) = (White, SurfaceKind.Lamp, 1);
+        (b.Color, b.Surface, b.AmbientLightFraction) = (White, SurfaceKind.Lamp, 1);
         foreach (var x in (ReadOnlySpan<float>)[-5.4f, -1.8f, 1.8f, 5.4f])
             b.AddFace(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
         b.Surface = SurfaceKind.Plain;
@@ -169,14 +169,14 @@ internal sealed class TeamGarage
     /// <summary>Adds cabinets and stacks of tyres.</summary>
     private void AddFurniture(MeshBuilder b)
     {
-        b.Occlusion = .6f;
+        b.AmbientLightFraction = .6f;
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
         {
             FactoryScene.AddBox(b, CabinetColour, new(side * (HalfWidth - .4f), 0, -1), new(.8f, .92f, 9.4f));
             FactoryScene.AddBox(b, Steel, new(side * (HalfWidth - .4f), .92f, -1), new(.84f, .05f, 9.5f));
             for (var i = 0; i < 3; i++) Tyres(b, new(side * 7.5f, 0, 6.9f - i * .78f), 4 - i);
         }
-        b.Occlusion = 1;
+        b.AmbientLightFraction = 1;
     }
 
     private static void Tyres(MeshBuilder b, Vector3 position, int count)
@@ -227,7 +227,7 @@ internal sealed class TeamGarage
     /// <summary>Adds the team's name to the wall opposite the gate. It comes into view when the player turns the car round.</summary>
     private void Name(string name)
     {
-        var board = new MeshBuilder { Occlusion = 1 };
+        var board = new MeshBuilder { AmbientLightFraction = 1 };
         board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f), new(6, 3.35f, Back + .05f));
         var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
         FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
@@ -261,13 +261,13 @@ internal sealed class TeamGarage
         for (var i = 0; i <= wallSegmentCount; i++)
         {
             var position = Vector3.Lerp(left, right, i / (float)wallSegmentCount);
-            b.Occlusion = lightAtTop;
+            b.AmbientLightFraction = lightAtTop;
             var topVertex = b.Point(position with { Y = high }, default, normal);
-            b.Occlusion = lightAtBottom;
+            b.AmbientLightFraction = lightAtBottom;
             b.Point(position with { Y = low }, default, normal);
             if (i > 0) b.AddQuad(topVertex - 2, topVertex, topVertex + 1, topVertex - 1);
         }
-        b.Occlusion = 1;
+        b.AmbientLightFraction = 1;
     }
 
     private static void Glow(MeshBuilder b, Vector3 left, Vector3 right)

@@ -6,7 +6,7 @@ using SkiaSharp;
 /// </summary>
 public static partial class ComponentGallery
 {
-    private static void LayoutControlSamples(Ui page)
+    private static void LayoutControlSamples(UIBuilder page)
     {
         page.Heading("Buttons").At(24, 20, 200, 26);
         string[] states = ["Rest", "Hover", "Pressed", "Disabled"];
@@ -45,7 +45,7 @@ public static partial class ComponentGallery
             tabs.Tab(out var hoveredTab, "Hovered");
             hoveredTab.Node.Add<ForcedControlState>().State = 1;
             tabs.Tab(out var carsTab, "Cars").With(out HorizontalGroup _);
-            new Ui(carsTab.Node).Badge(out var badge).Size(20, 20);
+            new UIBuilder(carsTab.Node).Badge(out var badge).Size(20, 20);
             (badge.Count, badge.IsOnTab) = (2, true);
             tabs.Tab(out var locked, "Tier 4", "lock");
             locked.Interactable = false;
@@ -115,13 +115,13 @@ public static partial class ComponentGallery
         }, 14).At(668, 404, 600, 36);
 
         page.Heading("Race control").At(664, 466, 260, 26);
-        LayoutRaceControl(page, 504, Theme.Caution, "flag", "Yellow flag", "Turn 7. No overtaking.");
-        LayoutRaceControl(page, 554, Theme.Caution, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
-        LayoutRaceControl(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
-        LayoutRaceControl(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
+        LayoutRaceControlMessage(page, 504, Theme.Caution, "flag", "Yellow flag", "Turn 7. No overtaking.");
+        LayoutRaceControlMessage(page, 554, Theme.Caution, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
+        LayoutRaceControlMessage(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
+        LayoutRaceControlMessage(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
     }
 
-    private static void Price(Ui page, float x, float width, string text, string price, string explanation, bool isMainButton = false)
+    private static void Price(UIBuilder page, float x, float width, string text, string price, string explanation, bool isMainButton = false)
     {
         page.Pay(out _, text, isMainButton).At(x, 420, width, 48).GetComponent<Label>(out var label, "Price");
         label.Text = price;
@@ -129,7 +129,7 @@ public static partial class ComponentGallery
         page.Small(explanation, TextColour.Faint).At(x, 476, 200, 18);
     }
 
-    private static void Stat(Ui column, string name, int value, int change, string text)
+    private static void Stat(UIBuilder column, string name, int value, int change, string text)
     {
         column.Add(out UIFrontendStatBar bar).Height(33);
         bar.instantSet = true;
@@ -140,13 +140,13 @@ public static partial class ComponentGallery
         bar.Text = text;
     }
 
-    private static void LayoutRaceControl(Ui page, float y, SKColor colour, string icon, string title, string text, bool isStriped = false)
+    private static void LayoutRaceControlMessage(UIBuilder page, float y, SKColor colour, string icon, string title, string text, bool isStriped = false)
     {
         page.Add(out RaceControlMessage box).At(664, y, 592, 42);
         box.Setup(colour, icon, title, text, isStriped);
     }
 
-    private static void LayoutCardSamples(Ui page)
+    private static void LayoutCardSamples(UIBuilder page)
     {
         int[] order = [0, 1, 2, 3, 4, 5];
         page.Row(row =>
@@ -171,7 +171,7 @@ public static partial class ComponentGallery
         }, 16).At(24, 372, 1240, 324);
     }
 
-    private static void LayoutSymbolSamples(Ui page)
+    private static void LayoutSymbolSamples(UIBuilder page)
     {
         page.Heading("Tyres").At(24, 20, 200, 26);
         int[] compounds = [7, 0, 1, 2, 3, 4, 8, 5, 6, 9];
@@ -234,7 +234,7 @@ public static partial class ComponentGallery
         {
             var quality = Theme.GetRarityColours(i);
             page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
-            field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.HorizontalGradient(rect, [quality.Dark, quality.Medium, quality.Light]), 4);
+            field.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.HorizontalGradient(rect, [quality.Dark, quality.Medium, quality.Light]), 4);
             page.Text(out _, RarityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
         }
     }

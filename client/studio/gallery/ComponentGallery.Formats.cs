@@ -25,7 +25,7 @@ public static partial class ComponentGallery
     /// Shows numbers, times, dates and a long text in every text style
     /// and in all languages side by side, to check whether they fit.
     /// </summary>
-    private static void LayoutTextFormatSamples(Ui ui)
+    private static void LayoutTextFormatSamples(UIBuilder ui)
     {
         const float left = 12, width = 181, top = 12;
         var currentLanguage = Localisation.currentLanguage;

@@ -1,7 +1,7 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows the bar at the top of a race, and the round menus with orders for a driver.</summary>
-    private static void LayoutRaceMenuSamples(Ui ui)
+    private static void LayoutRaceMenuSamples(UIBuilder ui)
     {
         var tiles = new SampleTileGrid(ui);
         UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
@@ -35,23 +35,23 @@ public static partial class ComponentGallery
         });
         tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
         tiles.Add("Hold the cog for a ring of orders", LayoutDriverOrderMenu);
-        LayoutModeMenu<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
-        LayoutModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
+        LayoutDrivingModeMenu<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
+        LayoutDrivingModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
     }
 
     /// <summary>
     /// A button that opens a round menu of modes while it is held down. The text below it names the mode under the pointer.
     /// </summary>
-    private static void LayoutModeMenu<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
+    private static void LayoutDrivingModeMenu<TRollover, TButton, TMode>(UIBuilder ui, float x, params TMode[] modes)
         where TRollover : UIModeRadialMenu<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
     {
         ui.Add(out UIRadialButton menuButton).At(x + 90, 80, 40, 40);
         ui.Small(out var header).At(x, 180, 220, 20);
-        new Ui(menuButton.Node).Add(out TRollover menu).IgnoreLayout().Centre(160, 160);
+        new UIBuilder(menuButton.Node).Add(out TRollover menu).IgnoreLayout().Centre(160, 160);
         menu.header = header;
         foreach (var (i, mode) in modes.Index())
         {
-            new Ui(menu.Node).Add(out TButton modeButton).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            new UIBuilder(menu.Node).Add(out TButton modeButton).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
             modeButton.mode = mode;
             modeButton.OnAwake(menu);
         }
@@ -62,20 +62,20 @@ public static partial class ComponentGallery
     /// <summary>
     /// A button that opens a round menu of orders while it is held down. The text next to it names the order under the pointer.
     /// </summary>
-    private static void LayoutDriverOrderMenu(Ui row)
+    private static void LayoutDriverOrderMenu(UIBuilder row)
     {
         row.Add(out UIRadialButton button).Size(40, 40);
         row.TextLine(out var title, "", TextColour.Bone);
-        new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).IgnoreLayout().Centre(160, 160);
+        new UIBuilder(button.Node).Add(out UISessionHUDOrdersPanel orders).IgnoreLayout().Centre(160, 160);
         orders.titles = [title];
-        var menu = new Ui(orders.Node);
+        var menu = new UIBuilder(orders.Node);
         foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
         {
             menu.Add(out UISessionHUDButton order).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
             (order.ordersPanel, order.drivingStyle) = (orders, style);
         }
         menu.Add(out UIRadialPanel engines).Centre(80, 40, 0, -50);
-        new Ui(engines.Node).Add(out UISessionHUDButton engine).Fill();
+        new UIBuilder(engines.Node).Add(out UISessionHUDButton engine).Fill();
         (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
         menu.Add(out UISessionHUDSecondaryRolloverButton engineMenuButton).Centre(40, 40, 50, -30);
         (engineMenuButton.basePanel, engineMenuButton.targetPanel, engineMenuButton.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);

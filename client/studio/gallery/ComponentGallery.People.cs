@@ -4,7 +4,7 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.</summary>
-    private static void LayoutPersonSamples(Ui ui)
+    private static void LayoutPersonSamples(UIBuilder ui)
     {
         const int columnCount = 12, rows = 5;
         for (var i = 0; i < columnCount * rows; i++)
@@ -15,12 +15,12 @@ public static partial class ComponentGallery
     }
 
     private static string Country(int nationality) =>
-        Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
+        Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
     /// <summary>Shows all drivers that a team can sign.</summary>
-    private static void LayoutDriverSamples(Ui ui)
+    private static void LayoutDriverSamples(UIBuilder ui)
     {
-        var drivers = new CareerContent().Cards.Drivers;
+        var drivers = new GameContent().Cards.Drivers;
         for (var i = 0; i < drivers.Count; i++)
             Show(ui.Node, i, 19, 61, drivers[i].Portrait, CountryList.GetName(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
     }
@@ -48,9 +48,9 @@ public static partial class ComponentGallery
         AddLabel(personNode, 4, size + 15, size - 6, last, Theme.Bone);
     }
 
-    private static void LayoutFlagSamples(Ui ui)
+    private static void LayoutFlagSamples(UIBuilder ui)
     {
-        var nationalities = Services.Current.GameCharacterData.nationalitiesDatabase;
+        var nationalities = Services.Current.PeopleReferenceData.nationalitiesDatabase;
         for (var i = 0; i < NationalitiesDatabase.NumEntries; i++)
         {
             var entry = nationalities.GetNationalityByIndex(i)!;

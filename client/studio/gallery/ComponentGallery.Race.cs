@@ -2,7 +2,7 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows parts of the race display that players seldom see, for one car of a running race.</summary>
-    private static void LayoutRaceSamples(Ui ui)
+    private static void LayoutRaceSamples(UIBuilder ui)
     {
         SampleRace.Show();
         var car = RaceHudValues.Race!.GetPlayersCars().Last();

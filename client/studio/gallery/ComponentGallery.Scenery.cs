@@ -3,7 +3,7 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the components that build 3D scenes, and the one that packs many pictures into one texture.</summary>
-    private static void LayoutScenerySamples(Ui ui)
+    private static void LayoutScenerySamples(UIBuilder ui)
     {
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);
         ui.Put("Packed", out TexturePackerTest _).At(856, 56, 400, 400);
@@ -19,7 +19,7 @@ public static partial class ComponentGallery
     /// Shows a row of trees, to test two components: one colours the trees by
     /// their distance from the row's middle, the other finds those inside a box.
     /// </summary>
-    private static void LayoutSceneryTrees(Ui ui)
+    private static void LayoutSceneryTrees(UIBuilder ui)
     {
         var forest = new Node("Wood");
         var trees = new List<MeshRenderer>();
@@ -54,8 +54,8 @@ public static partial class ComponentGallery
             foreach (var (i, tree) in trees.Index())
             {
                 var colour = tree.Mesh!.Vertices[0].Color;
-                canvas.Fill(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), new SKColor((byte)colour, (byte)(colour >> 8), (byte)(colour >> 16)));
-                if (volume.containedRenderers.Contains(tree)) canvas.Outline(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3, Theme.CornerRadius);
+                canvas.Fill(ShapeUtility.At(rect.Left + i * 100, rect.Top, 80, rect.Height), new SKColor((byte)colour, (byte)(colour >> 8), (byte)(colour >> 16)));
+                if (volume.containedRenderers.Contains(tree)) canvas.Outline(ShapeUtility.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3, Theme.CornerRadius);
             }
         };
     }

@@ -3,7 +3,7 @@ using Career;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the cards of the shops, and those for cars and liveries, side by side.</summary>
-    private static void LayoutShopSamples(Ui ui)
+    private static void LayoutShopSamples(UIBuilder ui)
     {
         SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         Game.instance.financeManager.SetTournamentTokens(900);
@@ -46,8 +46,8 @@ public static partial class ComponentGallery
         {
             for (var i = 0; i < 6; i++)
             {
-                var box = Shapes.At(rect.Left + i * 25, rect.Top, 21, rect.Height);
-                if (i < 4) canvas.Fill(box, Shapes.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour, UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
+                var box = ShapeUtility.At(rect.Left + i * 25, rect.Top, 21, rect.Height);
+                if (i < 4) canvas.Fill(box, ShapeUtility.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour, UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
                 else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } cardVariant)
                 {
                     canvas.Fill(box, cardVariant.gradientColour);

@@ -1,7 +1,7 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.</summary>
-    private static void LayoutStatSamples(Ui ui)
+    private static void LayoutStatSamples(UIBuilder ui)
     {
         var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);
         ui.Add(out UIStatsWidget statsWidget).At(24, 24, 380, 400);

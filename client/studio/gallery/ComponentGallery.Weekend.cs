@@ -3,7 +3,7 @@ using System.Text;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the components of the pages before a race: drivers, cars and the circuit.</summary>
-    private static void LayoutPreRaceSamples(Ui ui)
+    private static void LayoutPreRaceSamples(UIBuilder ui)
     {
         SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         var game = Game.instance;
@@ -36,7 +36,7 @@ public static partial class ComponentGallery
     }
 
     /// <summary>Shows the components of the pages after a race: its rewards and the next race.</summary>
-    private static void LayoutPostRaceSamples(Ui ui)
+    private static void LayoutPostRaceSamples(UIBuilder ui)
     {
         SampleRaceResults.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
         ui.Name("The next race large, the others small").At(24, 16, 500, 24);
@@ -74,7 +74,7 @@ public static partial class ComponentGallery
 
     private static void Roster(Node place, Circuit circuit, int race)
     {
-        var ui = new Ui(place);
+        var ui = new UIBuilder(place);
         var entry = place.Add<UIRaceScreenRosterEntry>();
         entry.rosterNumber = new Label[1];
         ui.Name(out entry.rosterNumber[0]).At(16, 4, 200, 20);

@@ -3,7 +3,7 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the small components that any page can use.</summary>
-    private static void LayoutWidgetSamples(Ui ui)
+    private static void LayoutWidgetSamples(UIBuilder ui)
     {
         var tiles = new SampleTileGrid(ui);
         LayoutToggleSamples(tiles, ui);
@@ -12,7 +12,7 @@ public static partial class ComponentGallery
         LayoutNumberWidgetSamples(tiles);
     }
 
-    private static void LayoutToggleSamples(SampleTileGrid tiles, Ui page)
+    private static void LayoutToggleSamples(SampleTileGrid tiles, UIBuilder page)
     {
         tiles.Add("What a switch shows", row =>
         {
@@ -57,7 +57,7 @@ public static partial class ComponentGallery
             row.Tab(out var homeTab, "Home").Height(32);
             AddComponent<NavigationButton>(homeTab, navigationButton => navigationButton.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var openDebugConsoleButton, "edit", 36);
-            new Ui(page.Node).Add(out UIButtonConsole debugConsole).Fill();
+            new UIBuilder(page.Node).Add(out UIButtonConsole debugConsole).Fill();
             AddComponent<UIConsoleButton>(openDebugConsoleButton, debugConsoleButton => debugConsoleButton.buttonConsole = debugConsole);
             row.TextLine(out var hidden, "Debug");
             AddComponent<DebugButtonDisable>(hidden);
@@ -79,7 +79,7 @@ public static partial class ComponentGallery
             var disc = new DrawnSprite(36, 36, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, colour));
             var stripes = new DrawnSprite(36, 36, static (canvas, rect, colour) =>
             {
-                for (var i = 0; i < 4; i++) canvas.Fill(Shapes.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
+                for (var i = 0; i < 4; i++) canvas.Fill(ShapeUtility.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
             });
             maskedImage.SetPart(stripes, disc, Theme.ColoursByRarity[3].Light);
         });
@@ -126,7 +126,7 @@ public static partial class ComponentGallery
     {
         public Label number = null!;
 
-        protected override void Layout(Ui ui)
+        protected override void Layout(UIBuilder ui)
         {
             ui.Node.Rect.Height = 18;
             ui.Small(out number).Fill();
@@ -139,8 +139,8 @@ public static partial class ComponentGallery
         {
             var list = new Node("List", box.Node, active: false).Add<UILoadList>();
             list.Node.Rect.Fill();
-            (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(Ui.Make<NumberedListRow>), 3, 18);
-            list.RunLayout(new Ui(list.Node));
+            (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(UIBuilder.Make<NumberedListRow>), 3, 18);
+            list.RunLayout(new UIBuilder(list.Node));
             list.Node.SetActive(true);
             list.OnStart();
             list.OnScrollRect = Show;
@@ -151,7 +151,7 @@ public static partial class ComponentGallery
                 foreach (var (i, row) in list.activatedItems.Index()) row.Get<NumberedListRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
             }
         });
-        tiles.Add("Stages that snap, drift and give way").ScrollRow(out var view, row =>
+        tiles.Add("Stages that snap, drift and give way").ScrollableRow(out var view, row =>
         {
             for (var i = 0; i < 12; i++) row.TextLine(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
@@ -161,7 +161,7 @@ public static partial class ComponentGallery
         tiles.Add("Tabs that stay at the edge").Box(box =>
         {
             var (topTabRow, bottomTabRow) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
-            box.Scroll(out var tabs, column =>
+            box.ScrollableColumn(out var tabs, column =>
             {
                 for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Height(20).With<CanvasGroup>();
             }).Fill(0, 14, 0, 14);
@@ -170,7 +170,7 @@ public static partial class ComponentGallery
                 (stickyTabScroller.scrollRect, stickyTabScroller.topBarTabsParent, stickyTabScroller.bottomBarTabsParent) = (tabs, topTabRow, bottomTabRow);
                 stickyTabScroller.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
                 {
-                    new Ui(parent).Small($"{i + 1}").With(out CanvasGroup copy);
+                    new UIBuilder(parent).Small($"{i + 1}").With(out CanvasGroup copy);
                     return copy;
                 });
             });
@@ -215,7 +215,7 @@ public static partial class ComponentGallery
         histogram.Painter = (canvas, rect) =>
         {
             for (var i = 0; i < columnHeights.Length; i++)
-                canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6, columnHeights[i] * rect.Height / 90), Theme.SoftTextColour);
+                canvas.Fill(ShapeUtility.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6, columnHeights[i] * rect.Height / 90), Theme.SoftTextColour);
         };
         tiles.Add("One text over two lines; a value that counts", row =>
         {

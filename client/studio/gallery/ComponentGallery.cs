@@ -4,7 +4,7 @@
 /// </summary>
 public static partial class ComponentGallery
 {
-    private static readonly Dictionary<string, Action<Ui>> Pages = new()
+    private static readonly Dictionary<string, Action<UIBuilder>> Pages = new()
     {
         ["controls"] = LayoutControlSamples, ["cards"] = LayoutCardSamples, ["identity"] = LayoutSymbolSamples, ["widgets"] = LayoutWidgetSamples, ["stats"] = LayoutStatSamples, ["shop"] = LayoutShopSamples,
         ["grid"] = LayoutPreRaceSamples, ["race"] = LayoutRaceSamples, ["orders"] = LayoutRaceMenuSamples, ["finish"] = LayoutPostRaceSamples, ["scenery"] = LayoutScenerySamples,
@@ -17,9 +17,9 @@ public static partial class ComponentGallery
     {
         var page = new Node(name);
         page.Add<Canvas>().SortingOrder = 100;
-        var ui = new Ui(page);
+        var ui = new UIBuilder(page);
         ui.Put<Graphic>("Ground", out var background).Fill();
-        background.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.FromHex("1A1C30"), Theme.FromHex("0F111B")));
+        background.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.FromHex("1A1C30"), Theme.FromHex("0F111B")));
         Pages[name](ui);
         return page;
     }
@@ -30,7 +30,7 @@ public static partial class ComponentGallery
         Node[] pages = [.. PageNames.Select(Open)];
         var pageArrowsCanvas = new Node("Leaf");
         pageArrowsCanvas.Add<Canvas>().SortingOrder = 101;
-        new Ui(pageArrowsCanvas).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
+        new UIBuilder(pageArrowsCanvas).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
         pageStepper.isListCyclic = true;
         pageStepper.Setup([.. PageNames], Show);
         Show();
@@ -54,17 +54,17 @@ public static partial class ComponentGallery
     private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() => AddComponent(to.Node, set);
 
     /// <summary>Places small components in columns, each below a caption that says what it does.</summary>
-    private sealed class SampleTileGrid(Ui page)
+    private sealed class SampleTileGrid(UIBuilder page)
     {
         private const float TileWidth = 412, TileHeight = 62, Gap = 8;
         private const int RowCount = 9;
 
         private int _tileCount;
 
-        public Ui Add(string name)
+        public UIBuilder Add(string name)
         {
             var (column, row) = (_tileCount / RowCount, _tileCount++ % RowCount);
-            Ui content = null!;
+            UIBuilder content = null!;
             page.Box(tile =>
             {
                 tile.Small(name, TextColour.Faint).At(8, 2, TileWidth - 16, 16);
@@ -73,6 +73,6 @@ public static partial class ComponentGallery
             return content;
         }
 
-        public void Add(string name, Action<Ui> row) => Add(name).Row(row).Fill();
+        public void Add(string name, Action<UIBuilder> row) => Add(name).Row(row).Fill();
     }
 }

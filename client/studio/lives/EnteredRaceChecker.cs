@@ -18,7 +18,7 @@ public sealed class EnteredRaceChecker
         public int Tournament;
 
         /// <summary>The places of both cars; empty while the race has no result.</summary>
-        public int[] CarPlaces = [];
+        public int[] FinishingPlaces = [];
         public End End;
 
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
@@ -39,14 +39,14 @@ public sealed class EnteredRaceChecker
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
-    private readonly SimulatedServers _service;
+    private readonly SimulatedServers _servers;
     private readonly HashSet<string> _entryFeeRequestIds = [];
     private CareerSnapshot _lastSnapshot = new(null, null, null, false, false, default);
     private bool _isResultOnScreen;
 
-    public EnteredRaceChecker(SimulatedServers service, PlayerServerConnection connections)
+    public EnteredRaceChecker(SimulatedServers service, SimulatedPlayerConnections connections)
     {
-        _service = service;
+        _servers = service;
         connections.CareerMayHaveChanged += OnCareerMayHaveChanged;
     }
 
@@ -67,13 +67,13 @@ public sealed class EnteredRaceChecker
 
     private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
 
-    private CareerSnapshot? Read() => Id.Length == 0 || _service.CareerServer is not { } careerServer ? null : careerServer.Storage.Transaction(session =>
+    private CareerSnapshot? Read() => Id.Length == 0 || _servers.CareerServer is not { } careerServer ? null : careerServer.Storage.Transaction(session =>
     {
         var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
         // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
         var entryFeeJson = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
         return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
-            data.GetValueOrDefault("$unread") == "true", GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
+            data.GetValueOrDefault("$unread") == "true", GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!));
     });
 
     private static (int, int, int) GetMoneyTokensAndStars(PlayerRecord player)
@@ -85,7 +85,7 @@ public sealed class EnteredRaceChecker
     private void OnCareerMayHaveChanged(object? request, object? reply)
     {
         // Skips the check if neither a call nor a match can have changed the career.
-        if (request == null && _lastSnapshot.MatchJson == null && _service.MatchServerHub?.Matches.Count is not > 0) return;
+        if (request == null && _lastSnapshot.MatchJson == null && _servers.MatchServerHub?.Matches.Count is not > 0) return;
         if (Read() is not { } now) return;
         var (previousSnapshot, call) = (_lastSnapshot, request as ExecuteFunctionRequest);
         _lastSnapshot = now;
@@ -96,12 +96,12 @@ public sealed class EnteredRaceChecker
         {
             foreach (var previousRace in Races.Where(race => race.End == End.None)) previousRace.End = End.Refunded;
             if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
-            Races.Add(new() { Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
+            Races.Add(new() { Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode, Tournament = TournamentSchedule.At(_servers.Now.UtcDateTime).ID });
             return;
         }
         if (now.MatchJson != null && now.MatchJson != previousSnapshot.MatchJson)
         {
-            var match = Json.Read<MatchParticipation>(now.MatchJson);
+            var match = Json.Read<JoinedMatch>(now.MatchJson);
             if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace) Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
             // A race among friends can begin before the game has received the last result. That result still counts, but the new one replaces it unseen.
             if (begunRace.Mode == GameModes.PlayWithFriends && now.HasOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace) previousRace.IsResultShown = true;
@@ -118,7 +118,7 @@ public sealed class EnteredRaceChecker
         if (now.HasOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
         {
             var outcome = Json.Read<RaceOutcome>(now.RaceOutcomeJson!);
-            (race.End, race.CarPlaces) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
+            (race.End, race.FinishingPlaces) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
         }
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {
@@ -155,17 +155,17 @@ public sealed class EnteredRaceChecker
         var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
         if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } raceWithStoredResult)
         {
-            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsRaceOutcomeUnread: false, HasOutcome: false } && _service.IsRunning) ReportFault("A result is told again that was read");
+            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsRaceOutcomeUnread: false, HasOutcome: false } && _servers.IsRunning) ReportFault("A result is told again that was read");
             raceWithStoredResult.IsResultShown = true;
         }
         _isResultOnScreen = isResultOnScreen;
     }
 
     /// <summary>Checks that this week's tournament has a result for each race that the player has driven or given up.</summary>
-    private void CheckTournament()
+    private void CheckTournamentResultCount()
     {
-        var week = TournamentSchedule.At(_service.Now.UtcDateTime).ID;
-        var results = _service.CareerServer!.Storage.Transaction(session => TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
+        var week = TournamentSchedule.At(_servers.Now.UtcDateTime).ID;
+        var results = _servers.CareerServer!.Storage.Transaction(session => TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
         var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);
         if (results != races) ReportFault($"The tournament has {results} results of {races} races");
     }
@@ -180,6 +180,6 @@ public sealed class EnteredRaceChecker
         if (_lastSnapshot.MatchJson != null) ReportFault("A match has no end");
         if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
         if (Races.Exists(race => race is { End: End.ResultStored, IsResultShown: false })) ReportFault("A result was never told");
-        CheckTournament();
+        CheckTournamentResultCount();
     }
 }

@@ -39,7 +39,7 @@ public sealed class RandomCareersCommand : ICommand
                 faultCount++;
                 var file = Path.Combine(outputFolder, $"{seed}.life");
                 File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
-                steps = ShortenSteps(template, seed, steps, fault);
+                steps = ShortenFaultReproduction(template, seed, steps, fault);
                 File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
                 Console.WriteLine(string.Join('\n', steps.Prepend(file).Select(step => $"    {step}")));
             }
@@ -104,7 +104,7 @@ public sealed class RandomCareersCommand : ICommand
         }
     }
 
-    private static List<string> ShortenSteps(string template, int seed, List<string> steps, string fault)
+    private static List<string> ShortenFaultReproduction(string template, int seed, List<string> steps, string fault)
     {
         var searchStopwatch = Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# It didn't happen again.", .. steps];

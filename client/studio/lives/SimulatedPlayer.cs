@@ -20,7 +20,7 @@ public sealed class SimulatedPlayer : IDisposable
     private readonly string _gameProfilesFolder;
     private readonly int _playerNumber, _seed;
     private readonly SimulatedServers _service;
-    private readonly PlayerServerConnection _serverConnection;
+    private readonly SimulatedPlayerConnections _serverConnection;
     private readonly EnteredRaceChecker _raceChecker;
     private readonly List<string> _errors = [];
     private readonly Dictionary<string, int> _pressCounts = [];
@@ -36,7 +36,7 @@ public sealed class SimulatedPlayer : IDisposable
     public SimulatedPlayer(SimulatedServers service, string folder, int seed, int number)
     {
         (_service, _gameProfilesFolder, _seed, _playerNumber) = (service, folder, seed + number, number);
-        _serverConnection = service.GetPlayerServerConnection(number);
+        _serverConnection = service.GetPlayerConnections(number);
         _raceChecker = new(_service, _serverConnection);
         Start();
     }
@@ -69,7 +69,7 @@ public sealed class SimulatedPlayer : IDisposable
 
     private void Start()
     {
-        _game = new(new() { Profile = Path.Combine(_gameProfilesFolder, $"game-{_playerNumber}"), RandomSeed = _seed, Language = "English", ShouldNewTeamSkipFirstSeries = true, CreateBackend = () => _service.Connect(_serverConnection), ClockOffset = _service.Now - new GameClock().GetUtcNow() });
+        _game = new(new() { Profile = Path.Combine(_gameProfilesFolder, $"game-{_playerNumber}"), RandomSeed = _seed, Language = "English", ShouldNewTeamSkipFirstSeries = true, CreateBackend = () => _service.Connect(_serverConnection), OffsetFromSystemClock = _service.Now - new GameClock().GetUtcNow() });
         _services = Services.Current;
         _services.Clock.Hold(_service.Now);
         Log.Received += line =>
@@ -79,7 +79,7 @@ public sealed class SimulatedPlayer : IDisposable
         _game.World.FrameLengthAdjuster = seconds =>
         {
             if (!_isIdle) _service.Step(seconds);
-            (Services.Current.SharedServer, Services.Current.SharedMatchServer) = (_service.CareerServer, _service.MatchServerHub);
+            (Services.Current.SharedServer, Services.Current.SharedMatchMessageRouter) = (_service.CareerServer, _service.MatchServerHub);
             SynchroniseClock();
             return seconds;
         };
@@ -256,7 +256,7 @@ public sealed class SimulatedPlayer : IDisposable
         World.RunFrames(6);
 
         bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
-            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenInspector.GetClickableControls(World).Find(control => ScreenInspector.GetText(control.Node) == entryButtonText)?.Node) != null;
+            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenContentReader.GetClickableControls(World).Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null;
     }
 
     /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
@@ -319,7 +319,7 @@ public sealed class SimulatedPlayer : IDisposable
     /// The button that leads on from the page; null if there is none. In a friend's
     /// room, it is the toggle that tells the others that the player is ready.
     /// </summary>
-    private static Node? FindMainButton() => ScreenInspector.GetClickableControls(World).Find(control => control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
+    private static Node? FindMainButton() => ScreenContentReader.GetClickableControls(World).Find(control => control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
         || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
@@ -341,7 +341,7 @@ public sealed class SimulatedPlayer : IDisposable
             else if (_frameCount - lastChangeFrame > MaxStuckFrames)
             {
                 World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
-                return $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenInspector.GetClickableControls(World).Select(control => ScreenInspector.GetPath(control.Node)))}";
+                return $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenContentReader.GetClickableControls(World).Select(control => ScreenContentReader.GetPath(control.Node)))}";
             }
             if (_frameCount % 20 == 0 && IsReady && !UI.isChangingScreen) PressButtonTowardsHomeScreen();
         }
@@ -350,7 +350,7 @@ public sealed class SimulatedPlayer : IDisposable
 
     private void PressButtonTowardsHomeScreen()
     {
-        var clickableControls = ScreenInspector.GetClickableControls(World);
+        var clickableControls = ScreenContentReader.GetClickableControls(World);
         if (Dialogs.Count > 0)
         {
             PressLeastUsedControl(clickableControls.Where(control => control.Node.IsAtOrBelow(Dialogs[^1].Node)));
@@ -362,7 +362,7 @@ public sealed class SimulatedPlayer : IDisposable
             case SessionHUD:
                 if (ShouldGiveUpRaces) RetireFromRace();
                 return;
-            case HomeScreen: PressLeastUsedControl(clickableControls.Where(control => ScreenInspector.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
+            case HomeScreen: PressLeastUsedControl(clickableControls.Where(control => ScreenContentReader.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
             case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: PressLeastUsedControl(clickableControls.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
         }
         var topBar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
@@ -372,8 +372,8 @@ public sealed class SimulatedPlayer : IDisposable
 
     private void PressLeastUsedControl(IEnumerable<Control> choices)
     {
-        if (choices.Where(control => World.CanClick(control.Node)).MinBy(control => _pressCounts.GetValueOrDefault(ScreenInspector.GetPath(control.Node))) is not { } control) return;
-        var path = ScreenInspector.GetPath(control.Node);
+        if (choices.Where(control => World.CanClick(control.Node)).MinBy(control => _pressCounts.GetValueOrDefault(ScreenContentReader.GetPath(control.Node))) is not { } control) return;
+        var path = ScreenContentReader.GetPath(control.Node);
         _pressCounts[path] = _pressCounts.GetValueOrDefault(path) + 1;
         Click(control.Node);
     }
@@ -406,7 +406,7 @@ public sealed class SimulatedPlayer : IDisposable
         if (ReturnToHomeScreen() is { } second) return second;
         World.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _raceChecker.CheckAllRaces();
-        return Fault ?? (Invariants.FindDifferenceFromBackend() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
+        return Fault ?? (GameInvariants.FindDifferenceFromBackend() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
     }
 
     /// <summary>Checks that another race can begin, whatever has happened before.</summary>
@@ -449,16 +449,16 @@ public sealed class SimulatedPlayer : IDisposable
             return random.Next(6) switch { 0 => $"wait {random.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
         if (IsRacing) return random.Next(5) < 2 ? "retire" : $"wait {random.Next(2, 90)}";
         if (State != EGameState.Frontend)
-            return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => ChooseClick(control => ScreenInspector.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
+            return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => ChooseClick(control => ScreenContentReader.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
         if (Game.instance.raceQueueManager.isInQueue)
-            return random.Next(12) switch { 0 => ChooseClick(control => ScreenInspector.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(VisitedPages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
+            return random.Next(12) switch { 0 => ChooseClick(control => ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(VisitedPages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
         if (UI.currentScreen is LobbyScreen)
             return random.Next(10) switch { 0 => "key Escape", 1 => "home", 2 => ChooseClick(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1", < 5 => $"wait {random.Next(1, 10)}", _ => "on" };
         if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
         return random.Next(14) switch { 0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(RaceKinds)}" };
 
         string PickOne(params string[] choices) => choices[random.Next(choices.Length)];
-        string? ChooseClick(Func<Control, bool> isSuitable) => ScreenInspector.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls ? $"click {ScreenInspector.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;
+        string? ChooseClick(Func<Control, bool> isSuitable) => ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;
     }
 
     public void Dispose()
@@ -468,7 +468,7 @@ public sealed class SimulatedPlayer : IDisposable
     }
 }
 
-public static partial class Invariants
+public static partial class GameInvariants
 {
     /// <summary>
     /// Finds a value of the career that differs between the game and the backend; null if there

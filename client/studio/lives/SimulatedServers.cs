@@ -22,7 +22,7 @@ public enum ConnectionState
 }
 
 /// <summary>One player's connections to the career server and to the match server.</summary>
-public sealed class PlayerServerConnection(FaultyNetwork network)
+public sealed class SimulatedPlayerConnections(FaultyNetwork network)
 {
     public ConnectionState CareerServerConnection { get; set; }
 
@@ -49,12 +49,12 @@ public sealed class SimulatedServers : IDisposable
     private const float FrameSeconds = 1 / 30f;
     private static readonly MatchStageDurations MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, KeepOpenAfterRaceSeconds = 20 };
 
-    private readonly string _folder;
+    private readonly string _serverDataFolder;
     private readonly int _seed;
     private readonly Random _random;
     private readonly GameClock _clock = new();
     private readonly PriorityQueue<Action, (double Due, long Number)> _delayedActions = new();
-    private readonly List<PlayerServerConnection> _connectionsByPlayer = [];
+    private readonly List<SimulatedPlayerConnections> _connectionsByPlayer = [];
     private GameServer? _careerServer;
     private MatchServer.MatchServer? _matchServer;
     private double _elapsedSeconds;
@@ -62,7 +62,7 @@ public sealed class SimulatedServers : IDisposable
 
     public SimulatedServers(string folder, int seed, DateTimeOffset now)
     {
-        (_folder, _seed, _random) = (folder, seed, new(seed));
+        (_serverDataFolder, _seed, _random) = (folder, seed, new(seed));
         _clock.Hold(now);
         Open();
     }
@@ -76,7 +76,7 @@ public sealed class SimulatedServers : IDisposable
     public List<string> ServerLog { get; } = [];
 
     /// <summary>Raised after each step, with its length in seconds.</summary>
-    public event Action<float>? StepCompleted;
+    public event Action<float>? SecondsPassed;
 
     /// <summary>
     /// The address at which the career server lets games find the match server. It is the address of the
@@ -86,19 +86,19 @@ public sealed class SimulatedServers : IDisposable
 
     private void Open()
     {
-        _careerServer ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
+        _careerServer ??= new(new(_serverDataFolder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
         _matchServer ??= EmbeddedMatchServer.StartOnThisMachine(address =>
         {
             if (_connectionsByPlayer.Count == 0) AddPlayerAtNextAddress(address);
             foreach (var connections in _connectionsByPlayer) connections.Network.SetServerAddress(address);
-            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
+            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _serverDataFolder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
         });
     }
 
     private void AddPlayerAtNextAddress(IPAddress previousAddress) => _connectionsByPlayer.Add(new(new(previousAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
-    public PlayerServerConnection GetPlayerServerConnection(int player)
+    public SimulatedPlayerConnections GetPlayerConnections(int player)
     {
         while (_connectionsByPlayer.Count <= player)
         {
@@ -140,7 +140,7 @@ public sealed class SimulatedServers : IDisposable
             connections.Network.Step(seconds);
             if (_matchServer != null) connections.RaiseCareerMayHaveChanged();
         }
-        StepCompleted?.Invoke(seconds);
+        SecondsPassed?.Invoke(seconds);
     }
 
     /// <summary>Lets time pass for the service alone: its races go on while the player's machine sleeps.</summary>
@@ -166,23 +166,23 @@ public sealed class SimulatedServers : IDisposable
         _ => (0, 0),
     };
 
-    public IGameBackend Connect(PlayerServerConnection connections) => new GameConnection(this, connections);
+    public IGameBackend Connect(SimulatedPlayerConnections connections) => new GameConnection(this, connections);
 
-    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, PlayerServerConnection connections)
+    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, SimulatedPlayerConnections connections)
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
         connections.RaiseCareerMayHaveChanged(request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
-        if (result.Reply is DataByKeyReply reply && connections != _connectionsByPlayer[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
+        if (result.Reply is ConfigOrPlayerDataReply reply && connections != _connectionsByPlayer[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
         return result;
     }
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
-    private sealed class GameConnection(SimulatedServers service, PlayerServerConnection connections) : IGameBackend
+    private sealed class GameConnection(SimulatedServers service, SimulatedPlayerConnections connections) : IGameBackend
     {
         private readonly Queue<Action> _undeliveredReplies = [];
         private string? _loginTicket;

@@ -7,7 +7,7 @@ public sealed class TwoPlayerTestRun : IDisposable
 {
     private const string SecondPlayerStepPrefix = "2: ";
 
-    private readonly string _folder;
+    private readonly string _gameProfilesFolder;
     private readonly int _seed;
     private readonly SimulatedServers _service;
     private readonly List<SimulatedPlayer> _players = [];
@@ -15,10 +15,10 @@ public sealed class TwoPlayerTestRun : IDisposable
 
     public TwoPlayerTestRun(string careersFolder, int seed, DateTimeOffset now)
     {
-        (_folder, _seed) = (careersFolder, seed);
+        (_gameProfilesFolder, _seed) = (careersFolder, seed);
         _service = new(Path.Combine(careersFolder, "service"), seed, now);
         _activePlayer = Open();
-        _service.StepCompleted += UpdateInactivePlayers;
+        _service.SecondsPassed += UpdateInactivePlayers;
     }
 
     public string ActiveScreenDescription => _activePlayer.ScreenDescription;
@@ -39,7 +39,7 @@ public sealed class TwoPlayerTestRun : IDisposable
 
     private SimulatedPlayer Open()
     {
-        var player = new SimulatedPlayer(_service, _folder, _seed, _players.Count);
+        var player = new SimulatedPlayer(_service, _gameProfilesFolder, _seed, _players.Count);
         _players.Add(player);
         if (_players is [var first, var second]) (first.Friend, second.Friend) = (second, first);
         return player;
@@ -78,7 +78,7 @@ public sealed class TwoPlayerTestRun : IDisposable
             if (player.RunStep("end") is { } fault) return fault;
         }
         foreach (var (first, second) in SharedRaces)
-            if (first.CarPlaces.Intersect(second.CarPlaces).Any()) return $"Both players have the same place: {string.Join(", ", first.CarPlaces)} and {string.Join(", ", second.CarPlaces)}";
+            if (first.FinishingPlaces.Intersect(second.FinishingPlaces).Any()) return $"Both players have the same place: {string.Join(", ", first.FinishingPlaces)} and {string.Join(", ", second.FinishingPlaces)}";
         return null;
     }
 

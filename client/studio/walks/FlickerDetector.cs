@@ -22,7 +22,7 @@ public sealed class FlickerDetector
 
     private readonly World _world;
     private readonly List<Dictionary<Node, Snapshot>> _recordedFrames = [];
-    private (bool IsLive, int Width, int Height, int Part) _conditionsOfRecordedFrames;
+    private (bool IsLive, int Width, int Height, int Part) _previousWindowAndPage;
     private string _previousGameState = "";
 
     public FlickerDetector(World world)
@@ -75,8 +75,8 @@ public sealed class FlickerDetector
     private void RecordFrame()
     {
         var place = (IsPageSelfUpdating, _world.Width, _world.Height, CurrentStageOfFirstRace);
-        if (ShouldIgnoreChanges || _conditionsOfRecordedFrames != place) _recordedFrames.Clear();
-        _conditionsOfRecordedFrames = place;
+        if (ShouldIgnoreChanges || _previousWindowAndPage != place) _recordedFrames.Clear();
+        _previousWindowAndPage = place;
         if (ShouldIgnoreChanges || _world.IsDisplayFrozen) return;
         var (snapshot, gameState) = (TakeSnapshot(), DescribeGameState());
         // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
@@ -96,7 +96,7 @@ public sealed class FlickerDetector
     private Dictionary<Node, Snapshot> TakeSnapshot()
     {
         var snapshots = new Dictionary<Node, Snapshot>();
-        foreach (var root in ScreenInspector.RootNodes)
+        foreach (var root in ScreenContentReader.RootNodes)
             if (root.GetFirstBelow<Canvas>() != null) Add(root, false);
         return snapshots;
 
@@ -118,7 +118,7 @@ public sealed class FlickerDetector
 
     /// <summary>Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.</summary>
     private static bool HasTimeTextChangedLength(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
-        now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(nodeSnapshot.Value.Text));
+        now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length && GameInvariants.Time().IsMatch(last.Text) && GameInvariants.Time().IsMatch(nodeSnapshot.Value.Text));
 
     /// <summary>
     /// Finds a flicker of one text or control: a change that is undone a moment later. On pages that don't change by
@@ -143,7 +143,7 @@ public sealed class FlickerDetector
         for (var i = 1; i < states.Count - 1; i++)
             if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames) && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))
-                return $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(node)}{RandomInputTestRunner.ExampleSeparator}{Describe(states[i - 1].Look)}, for {states[i].Frames} frames {Describe(states[i].Look)}, then {Describe(states[i + 1].Look)}";
+                return $"{UIManager.instance.currentScreenName} {ScreenContentReader.GetPath(node)}{RandomInputTestRunner.ExampleSeparator}{Describe(states[i - 1].Look)}, for {states[i].Frames} frames {Describe(states[i].Look)}, then {Describe(states[i + 1].Look)}";
         return null;
     }
 

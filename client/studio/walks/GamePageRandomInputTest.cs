@@ -37,7 +37,7 @@ public sealed class GamePageRandomInputTest : RandomInputTest
         // After a countdown has ended, redraws the page, to check that it had already updated itself.
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Lets each kind of countdown run out once while the page shows it.
-        if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetCountdownKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetCountdownKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
+        if (ScreenContentReader.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetPathWithoutDigits(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetPathWithoutDigits(untestedCountdown))) return $"over {ScreenContentReader.GetPath(untestedCountdown.Node)}";
         // On each page in each tier, moves the clock once to the end of some work, such as a project
         // in the factory, and once to the next day, to test whether the page updates itself.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
@@ -62,6 +62,6 @@ public sealed class GamePageRandomInputTest : RandomInputTest
         };
     }
 
-    private static string GetCountdownKind(UITextCountdown countdown) => RandomPresser.RemoveDigits(ScreenInspector.GetPath(countdown.Node));
+    private static string GetPathWithoutDigits(UITextCountdown countdown) => RandomPresser.RemoveDigits(ScreenContentReader.GetPath(countdown.Node));
     private static string ChooseConnectionFault(Random random) => $"line {ConnectionFaults[random.Next(ConnectionFaults.Length)]} {random.Next(6)}";
 }

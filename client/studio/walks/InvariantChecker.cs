@@ -2,7 +2,7 @@ using System.Text.RegularExpressions;
 using Career;
 
 /// <summary>
-/// Checks after each step of a player whether all <see cref="Invariants"/> still hold. To do so,
+/// Checks after each step of a player whether all <see cref="GameInvariants"/> still hold. To do so,
 /// it remembers the pages that he has seen and the calls that the game has made to the backend.
 /// </summary>
 public sealed class InvariantChecker
@@ -24,8 +24,8 @@ public sealed class InvariantChecker
     private readonly Dictionary<object, (string Why, long Since)> _violations = [];
     private readonly HashSet<object> _checkedBackendCalls = [];
     private readonly FlickerDetector _flickerDetector;
-    private RaceMotionChecker? _raceMotion;
-    private Dictionary<string, int> _balances = [];
+    private RaceMotionChecker? _raceMotionChecker;
+    private Dictionary<string, int> _balancesByCurrency = [];
 
     public InvariantChecker(World world, GameInstanceGroup games)
     {
@@ -38,31 +38,31 @@ public sealed class InvariantChecker
         FaultyBackend.Current.RequestSent += call =>
         {
             // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
-            if (_checkedBackendCalls.Add(call)) RequestedItemsUnseenByPlayer.AddRange(Invariants.FindItemsUnseenByPlayer(this, call));
+            if (_checkedBackendCalls.Add(call)) RequestsForItemsNotOnScreen.AddRange(GameInvariants.FindImpossibleChoices(this, call));
         };
-        FaultyBackend.Current.RequestCompleted += RecordPayments;
+        FaultyBackend.Current.RequestCompleted += OnBackendCallCompleted;
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) LoggedErrors.Add(line.Text);
         };
         world.FrameEnded += CheckRaceMotion;
-        PrepareForNextPlayerStep();
+        ResetForNextCheck();
     }
 
     /// <summary>
     /// Describes each backend call since the last step that was about a driver, car or other item whose name
     /// wasn't on any recent page. Such a call is a fault, because the player can't have chosen this item.
     /// </summary>
-    public List<string> RequestedItemsUnseenByPlayer { get; } = [];
+    public List<string> RequestsForItemsNotOnScreen { get; } = [];
 
     /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
     public List<(object Call, string Sign, int Amount)> Payments { get; } = [];
 
     /// <summary>What the player has received, but hasn't seen on any page yet: for which call, in which currency or material, and how much.</summary>
-    public List<(object Call, string Sign, int Amount)> UnshownGains { get; } = [];
+    public List<(object Call, string Sign, int Amount)> MoneyGainsNotShownOnScreen { get; } = [];
 
     /// <summary>The countdowns that were checked since the last step, and whether each of them is running.</summary>
-    public Dictionary<Label, bool> RunningStateByCountdown { get; } = [];
+    public Dictionary<Label, bool> CountdownRunningStates { get; } = [];
 
     public List<string> LoggedErrors { get; } = [];
 
@@ -87,13 +87,13 @@ public sealed class InvariantChecker
     public LegibilityChecker TextLegibilityChecker { get; } = new();
 
     /// <summary>The driver or engine whose name was beside the control that the player has just pressed; null if there was none.</summary>
-    public (string Name, int Kind)? DriverOrEngineNearLastPress { get; private set; }
+    public (string Name, int Kind)? ClickedDriverOrEngine { get; private set; }
 
     /// <summary>Call before the player presses a control, or with null before he presses a key.</summary>
     public void RecordStateBeforePress(Control? control)
     {
         Race.RecordPress(control);
-        DriverOrEngineNearLastPress = control == null ? null : Invariants.FindDriverOrEngineName(control.Node);
+        ClickedDriverOrEngine = control == null ? null : GameInvariants.FindDriverOrEngineName(control.Node);
         _flickerDetector.Restart();
     }
 
@@ -108,7 +108,7 @@ public sealed class InvariantChecker
     /// Doesn't wait, because a race goes on meanwhile: call this method again after each step.
     /// </summary>
     /// <param name="minFrameCount">How many frames the fault has to last.</param>
-    public string? ReportIfLasting(object invariant, string? reason, int minFrameCount = FramesToSettleInRace)
+    public string? ReportLastingFault(object invariant, string? reason, int minFrameCount = FramesToSettleInRace)
     {
         // If the invariant is now broken for another reason, this is a new fault, and its frames are counted from zero.
         if (reason == null) _violations.Remove(invariant);
@@ -119,11 +119,11 @@ public sealed class InvariantChecker
 
     private void CheckRaceMotion()
     {
-        if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false } || Game.instance.sessionManager.hasSessionEnded) _raceMotion = null;
+        if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false } || Game.instance.sessionManager.hasSessionEnded) _raceMotionChecker = null;
         else
         {
-            (_raceMotion ??= new()).Update(Clock.RealDelta, _games.IsConnectionUnstable);
-            ImplausibleMovements.AddRange(_raceMotion.News.Select(fault => fault.Describe()));
+            (_raceMotionChecker ??= new()).Update(Clock.RealDelta, _games.IsConnectionUnstable);
+            ImplausibleMovements.AddRange(_raceMotionChecker.News.Select(fault => fault.Describe()));
         }
     }
 
@@ -134,7 +134,7 @@ public sealed class InvariantChecker
     public bool WasOnRecentPage(Regex text) => _recentPageTexts.Any(pageTexts => pageTexts.Any(text.IsMatch));
 
     /// <summary>Whether this text was on the page on which the player last pressed something.</summary>
-    public bool WasOnLastPage(string text) => ContainsText(_recentPageTexts.Last(), text);
+    public bool WasVisibleBeforeLastPress(string text) => ContainsText(_recentPageTexts.Last(), text);
 
     private static bool ContainsText(HashSet<string> pageTexts, string text) => pageTexts.Any(visibleText => visibleText.Contains(text, StringComparison.OrdinalIgnoreCase));
 
@@ -148,7 +148,7 @@ public sealed class InvariantChecker
             // Forgets the player's orders while he is cut off from the match server, because the computer then drives his cars.
             if (_games.IsCutOffFromMatchServer) Race.Clear();
             violation = FindFirstViolation(isConnectionBad: true);
-            RememberPage();
+            AddCurrentPageToHistory();
             return violation;
         }
         if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
@@ -161,15 +161,15 @@ public sealed class InvariantChecker
             Race.Clear();
             TextLegibilityChecker.IgnoreReportedTexts();
         }
-        PrepareForNextPlayerStep();
+        ResetForNextCheck();
         return violation;
     }
 
     /// <summary>Call if the player hasn't caused what has happened since the last step, so that it isn't checked.</summary>
     public void AcceptCurrentState()
     {
-        PrepareForNextPlayerStep();
-        UnshownGains.Clear();
+        ResetForNextCheck();
+        MoneyGainsNotShownOnScreen.Clear();
     }
 
     public static string GetDialogNames(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
@@ -186,12 +186,12 @@ public sealed class InvariantChecker
 
     private string? FindFirstViolation(bool isConnectionBad = false)
     {
-        foreach (var invariant in Invariants.All)
+        foreach (var invariant in GameInvariants.All)
             if ((invariant.AppliesOnBadConnection || !isConnectionBad) && invariant.FindViolation(this) is { } reason) return $"{invariant.Description}: {reason}";
         return null;
     }
 
-    private void RememberPage()
+    private void AddCurrentPageToHistory()
     {
         _recentPageTexts.Enqueue(Read());
         Page = UIManager.instance.currentScreen;
@@ -199,31 +199,31 @@ public sealed class InvariantChecker
         PreviousDialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
     }
 
-    private HashSet<string> Read() => [.. ScreenInspector.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
+    private HashSet<string> Read() => [.. ScreenContentReader.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
 
-    private void PrepareForNextPlayerStep()
+    private void ResetForNextCheck()
     {
-        RememberPage();
+        AddCurrentPageToHistory();
         // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
         while (PreviousDialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
-        RequestedItemsUnseenByPlayer.Clear();
+        RequestsForItemsNotOnScreen.Clear();
         Payments.Clear();
-        RunningStateByCountdown.Clear();
+        CountdownRunningStates.Clear();
         StepsSinceCheck = 0;
         LoggedErrors.Clear();
         ImplausibleMovements.Clear();
         _flickerDetector.Restart();
-        _balances = Invariants.GetBalances();
-        DriverOrEngineNearLastPress = null;
+        _balancesByCurrency = GameInvariants.GetBalances();
+        ClickedDriverOrEngine = null;
         Race.Update();
     }
 
-    private void RecordPayments(object call)
+    private void OnBackendCallCompleted(object call)
     {
-        var balances = Invariants.GetBalances();
+        var balances = GameInvariants.GetBalances();
         foreach (var (currencyIcon, currentBalance) in balances)
-            if (!CanChangeMoneyWithoutShowingAmount(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
-        _balances = balances;
+            if (!CanChangeMoneyWithoutShowingAmount(call) && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
+        _balancesByCurrency = balances;
     }
 
     /// <summary>

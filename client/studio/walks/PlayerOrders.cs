@@ -13,7 +13,7 @@ public sealed record PitStopOrder(Compound Tyres, bool Repair, int PreviousStopC
 /// <summary>Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.</summary>
 public sealed class PlayerOrders
 {
-    private int _screenAndOrdersHashBeforePress;
+    private int _gameStateHashBeforeInput;
     private Game? _game;
     private bool _isChoosingTyres;
 
@@ -34,21 +34,21 @@ public sealed class PlayerOrders
     /// Whether the player has pressed the row of the car that the camera already followed. A row next
     /// to it counts as well, because the two cars may just have changed places.
     /// </summary>
-    public bool IsCameraAlreadyOnPressedCar { get; private set; }
+    public bool IsCameraAlreadyOnClickedCar { get; private set; }
 
     /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
-    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? LastOpenChoicePanel { get; private set; }
+    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? OpenedDriverPanel { get; private set; }
 
     /// <summary>
     /// What the last press has selected: the pressed toggle, whether it is on, and
     /// the car that the camera follows. This mustn't change by itself.
     /// </summary>
-    public (Toggle? Switch, bool On, ICarView? Followed)? LastPressResult { get; private set; }
+    public (Toggle? Switch, bool On, ICarView? Followed)? ExpectedToggleAndCameraState { get; private set; }
 
     /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
     public TyreSelectScreen? TyreSelectPage { get; private set; }
 
-    public bool HasPressChangedAnything => ComputeScreenAndOrdersHash() != _screenAndOrdersHashBeforePress;
+    public bool HasPressChangedAnything => ComputeGameStateHash() != _gameStateHashBeforeInput;
 
     /// <summary>
     /// Remembers which control the player is about to press, what he orders
@@ -56,11 +56,11 @@ public sealed class PlayerOrders
     /// </summary>
     public void RecordPress(Control? control)
     {
-        (PressedControl, LastOpenChoicePanel, LastPressResult) = (control, null, null);
-        IsCameraAlreadyOnPressedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceHudValues.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
+        (PressedControl, OpenedDriverPanel, ExpectedToggleAndCameraState) = (control, null, null);
+        IsCameraAlreadyOnClickedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceHudValues.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
-        _screenAndOrdersHashBeforePress = ComputeScreenAndOrdersHash();
+        _gameStateHashBeforeInput = ComputeGameStateHash();
     }
 
     private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
@@ -113,20 +113,20 @@ public sealed class PlayerOrders
             DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
             if (PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
         }
-        LastPressResult ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
+        ExpectedToggleAndCameraState ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (LastOpenChoicePanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) widgetAndOpenPanel)
-            LastOpenChoicePanel = (widgetAndOpenPanel.console, widgetAndOpenPanel.panel, widgetAndOpenPanel.panel.Node.Rect.ScreenPosition);
+        if (OpenedDriverPanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) widgetAndOpenPanel)
+            OpenedDriverPanel = (widgetAndOpenPanel.console, widgetAndOpenPanel.panel, widgetAndOpenPanel.panel.Node.Rect.ScreenPosition);
     }
 
     /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>
-    public void ForgetLastOpenChoicePanel() => LastOpenChoicePanel = null;
+    public void ForgetOpenedDriverPanel() => OpenedDriverPanel = null;
 
     public void Clear()
     {
         DrivingOrdersByTeamCarIndex.Clear();
         PitStopOrdersByTeamCarIndex.Clear();
-        (PressedControl, LastOpenChoicePanel, LastPressResult, TyreSelectPage) = (null, null, null, null);
+        (PressedControl, OpenedDriverPanel, ExpectedToggleAndCameraState, TyreSelectPage) = (null, null, null, null);
     }
 
     /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>
@@ -134,18 +134,18 @@ public sealed class PlayerOrders
         .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel && panel.Node != driverWidget.pitProgressPanel.Node);
 
     /// <summary>A hash of everything that a press can change.</summary>
-    private static int ComputeScreenAndOrdersHash()
+    private static int ComputeGameStateHash()
     {
         var hash = new HashCode();
         hash.Add(UIManager.instance.currentScreen);
-        foreach (var control in ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false)))
+        foreach (var control in ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false)))
         {
             hash.Add(control);
             hash.Add(control.AcceptsInput);
             hash.Add(control is Toggle { On: true });
         }
         // Leaves out the texts in a race, because they change all the time.
-        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.VisibleLabels) hash.Add(label.Text);
+        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenContentReader.VisibleLabels) hash.Add(label.Text);
         foreach (var car in RaceHudValues.Race?.GetPlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);
         hash.Add(App.instance.sessionCameraManager?.cameraController?.type);

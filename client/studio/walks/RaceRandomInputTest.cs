@@ -39,8 +39,8 @@ public sealed class RaceRandomInputTest : RandomInputTest
         if (IsOnMatchServer && random.Next(_isCutOffFromMatchServer ? 4 : 60) == 0) return Switch();
         return random.Next(100) switch
         {
-            < 2 when CanShowFlag => $"flag {(random.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
-            < 3 when CanShowFlag => $"flag {RaceFlag.SafetyCar}",
+            < 2 when CanTriggerRaceFlag => $"flag {(random.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
+            < 3 when CanTriggerRaceFlag => $"flag {RaceFlag.SafetyCar}",
             < 4 => "outage begins",
             < 5 when random.Next(3) == 0 => $"away {random.Next(1, 5)}",
             < 7 => "key Escape",
@@ -63,7 +63,7 @@ public sealed class RaceRandomInputTest : RandomInputTest
     /// Whether a step can trigger a flag now. This doesn't work on the grid, on
     /// the match server and in the scripted first race.
     /// </summary>
-    private static bool CanShowFlag => RaceHudValues.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceHudValues.IsScriptedRace;
+    private static bool CanTriggerRaceFlag => RaceHudValues.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceHudValues.IsScriptedRace;
 
     private static GameModes ChooseRaceMode(Random random)
     {

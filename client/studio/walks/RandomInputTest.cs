@@ -28,7 +28,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     public const string ExampleSeparator = ", e.g. ";
 
     /// <summary>In seconds: how long to look for a shorter list of steps that shows the same fault.</summary>
-    private const int MaxSecondsToShortenTest = 60;
+    private const int MaxSecondsToFindShorterTest = 60;
 
     /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
     private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
@@ -43,7 +43,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     /// The language of a walk, which depends on the minute at which it begins. If it
     /// depended on the day, each weekday would always have the same one of the seven languages.
     /// </summary>
-    private static DeviceLanguage GetLanguageByMinute(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
+    private static DeviceLanguage ChooseTestLanguage(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
 
     private readonly RandomPresser _randomPresser = new(new(seed));
     private readonly HashSet<string> _knownFaults = [];
@@ -99,7 +99,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguageByMinute(day)}" });
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = seed, OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}" });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             var scriptRunner = new ClickScriptRunner(run, outputFolder);
             using var gameInstances = scriptRunner.Games;
@@ -121,7 +121,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
         // First tries the last steps alone, because one of them has usually caused the fault.
         var firstWalkStepIndex = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToShortenTest; last *= 2)
+        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; last *= 2)
         {
             List<string> fewerSteps = [.. steps[..firstWalkStepIndex], .. steps[^last..]];
             if (!ShowsSameFault(fewerSteps)) continue;
@@ -130,7 +130,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         }
         var tryCount = 0;
         for (var size = (steps.Count - firstWalkStepIndex) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToShortenTest; from -= size, tryCount++)
+            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; from -= size, tryCount++)
             {
                 List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
                 if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
@@ -144,7 +144,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     {
         Directory.CreateDirectory(outputFolder);
         var scriptPath = Path.Combine(outputFolder, $"{seed}-{_knownFaults.Count}.film");
-        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {GetLanguageByMinute(day)}");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {ChooseTestLanguage(day)}");
         File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameExecutable.GameCommand} {again}", .. steps]);
         Console.WriteLine($"{fault}\n    {GameExecutable.GameCommand} {again}");
     }

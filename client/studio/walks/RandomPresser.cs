@@ -4,7 +4,7 @@ public sealed class RandomPresser(Random random)
     private readonly Dictionary<string, int> _pressCounts = [];
 
     /// <summary>For each kind of control, the page that opened when it was pressed.</summary>
-    private readonly Dictionary<string, string> _openedPagesByControlKind = [];
+    private readonly Dictionary<string, string> _pageOpenedByControlKind = [];
     private (string Pressed, string Page) _lastPress = ("", "");
 
     public Random RandomNumbers => random;
@@ -15,9 +15,9 @@ public sealed class RandomPresser(Random random)
     /// <returns>The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.</returns>
     public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] textsOfAllowedControls)
     {
-        var (clickableControls, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
-        if (_lastPress.Page != page) _openedPagesByControlKind[_lastPress.Pressed] = page;
-        if (textsOfAllowedControls.Length > 0) clickableControls.RemoveAll(control => !textsOfAllowedControls.Contains(ScreenInspector.GetText(control.Node)));
+        var (clickableControls, page) = (ScreenContentReader.GetClickableControls(world), UIManager.instance.currentScreenName);
+        if (_lastPress.Page != page) _pageOpenedByControlKind[_lastPress.Pressed] = page;
+        if (textsOfAllowedControls.Length > 0) clickableControls.RemoveAll(control => !textsOfAllowedControls.Contains(ScreenContentReader.GetText(control.Node)));
         if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
         _lastPress = (GetControlKind(control), page);
         _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;
@@ -26,7 +26,7 @@ public sealed class RandomPresser(Random random)
 
         // Controls are of the same kind if they are on the same page, have the same icon, and
         // their paths differ only in numbers, as in the rows of a list.
-        static string GetControlKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenInspector.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
+        static string GetControlKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenContentReader.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
     }
 
     /// <summary>
@@ -37,7 +37,7 @@ public sealed class RandomPresser(Random random)
     private double GetPressWeight(string kind)
     {
         var pressCount = _pressCounts.GetValueOrDefault(kind);
-        if (!_openedPagesByControlKind.TryGetValue(kind, out var page)) return pressCount;
+        if (!_pageOpenedByControlKind.TryGetValue(kind, out var page)) return pressCount;
         var pagePrefix = $"{page} ";
         return pressCount / 4d + _pressCounts.Where(other => other.Key.StartsWith(pagePrefix, StringComparison.Ordinal)).Select(other => other.Value).DefaultIfEmpty().Average();
     }
@@ -50,7 +50,7 @@ public sealed class RandomPresser(Random random)
     /// </summary>
     private static string DescribeControl(Control control, World world)
     {
-        var text = $"\"{ScreenInspector.GetText(control.Node)}\"";
-        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node && world.CanClick(control.Node) ? text : ScreenInspector.GetPath(control.Node);
+        var text = $"\"{ScreenContentReader.GetText(control.Node)}\"";
+        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node && world.CanClick(control.Node) ? text : ScreenContentReader.GetPath(control.Node);
     }
 }

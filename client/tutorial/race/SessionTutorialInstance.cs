@@ -10,7 +10,7 @@ public sealed class SessionTutorialSplineHolder
 }
 
 /// <summary>Runs a scripted race: moves its cars through the stages, and updates the race display.</summary>
-public sealed class SessionTutorialInstance : ILocalRace
+public sealed class SessionTutorialInstance : ILocallySimulatedRace
 {
     public int sessionTutorialID = -1;
     public SessionTutorialSplineHolder[] tutorialSplines = [];
@@ -87,8 +87,8 @@ public sealed class SessionTutorialInstance : ILocalRace
             state.Set(DataType.EngineMode, carStateChange.EngineMode);
             state.Set(DataType.DrivingStyle, carStateChange.DrivingStyle);
             state.Set(DataType.Pause, carStateChange.Pause);
-            if (carStateChange.Path != null || carStateChange.Lap != null) point.RouteChange = new() { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
-            if (carStateChange.Stop is { } pitStop) point.PitStopWhenReached = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
+            if (carStateChange.Path != null || carStateChange.Lap != null) point.CarRouteChange = new() { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
+            if (carStateChange.Stop is { } pitStop) point.PitStopDetails = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
             if (carStateChange.Standings is { } standings)
                 point.StandingsWhenReached = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
         }
@@ -131,7 +131,7 @@ public sealed class SessionTutorialInstance : ILocalRace
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
             // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
-            if (spline.ControlPoints[0].RouteChange is { } roadState) controller.ApplyRouteChange(roadState);
+            if (spline.ControlPoints[0].CarRouteChange is { } roadState) controller.ApplyRouteChange(roadState);
             controller.Prepare(spline);
             controller.PlaceCarOnPath(0);
             if (spline.ControlPoints[0].StandingsWhenReached is { } standings) Show(standings);
@@ -203,9 +203,9 @@ public sealed class SessionTutorialInstance : ILocalRace
     private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
     {
         var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
-        if (point.RouteChange is { } roadState) controller.ApplyRouteChange(roadState);
+        if (point.CarRouteChange is { } roadState) controller.ApplyRouteChange(roadState);
         if (point.VehicleStateWhenReached is { } state) controller.ProcessVehicleState(state);
-        if (point.PitStopWhenReached is { } pitStop) controller.ProcessVehiclePit(pitStop);
+        if (point.PitStopDetails is { } pitStop) controller.ProcessVehiclePit(pitStop);
         if (point.StandingsWhenReached is { } standings) Show(standings);
     }
 

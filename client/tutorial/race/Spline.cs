@@ -9,9 +9,9 @@ public sealed class Spline
         public readonly Vector3 Position = position;
         public readonly float Distance = distance;
         public TutorialVehicleState? VehicleStateWhenReached;
-        public TutorialVehiclePitState? PitStopWhenReached;
+        public TutorialVehiclePitState? PitStopDetails;
         public TutorialStandingsState? StandingsWhenReached;
-        public TutorialRouteChange? RouteChange;
+        public TutorialCarRouteChange? CarRouteChange;
     }
 
     public readonly List<ControlPoint> ControlPoints = [];

@@ -57,7 +57,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
 
     // ---- Starting, running and ending the race ----
 
-    public override FirstScreen GetFirstScreenForState()
+    public override ScreenChange GetFirstScreenForState()
     {
         if (App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
             ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetupTutorialAngle();

@@ -32,7 +32,7 @@ public sealed class UIFormulaEPrincipal : UIElement
     public HeadPortrait portrait;
     public Label principalName, teamName;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Dialog;
         ui.Put("Head", out portrait).At(12, 8, 56, 56);

@@ -12,7 +12,7 @@ public sealed class TutorialVehicleStateController
         private float mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance = 1;
 
         public bool isInitialized { get; private set; }
-        public float endPathDistance => mEndPathDistance;
+        public float endDistanceAlongPath => mEndPathDistance;
 
         public void Init(float value) => (mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance, isInitialized) = (value, value, 0, 0, true);
         public void Push(float value, float distance) => (mStartingValue, mStartPathDistance, mEndValue, mEndPathDistance) = (mEndValue, mEndPathDistance, value, distance);
@@ -83,7 +83,7 @@ public sealed class TutorialVehicleStateController
             }
             // Ignore this point if the value is already changing towards a later point.
             var data = mStateData[(int)type];
-            if (!MathsUtility.Approximately(inState.pathDistance, data.endPathDistance)) continue;
+            if (!MathsUtility.Approximately(inState.pathDistance, data.endDistanceAlongPath)) continue;
             if (GetNextEventDataForType(type) is { } next) data.Push(next.GetValue(type), next.pathDistance);
             else data.FinishToEnd();
         }
@@ -209,7 +209,7 @@ public sealed class TutorialVehicleStateController
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 
-    public void ApplyRouteChange(TutorialRouteChange inState)
+    public void ApplyRouteChange(TutorialCarRouteChange inState)
     {
         mLap = inState.lap ?? mLap;
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;

@@ -142,7 +142,7 @@ public class UIEnableForGameMode : Component
     {
         var game = GameAccessForUI.Current;
         if (!game.IsActive) return;
-        if (game.SessionTutorialId == 0)
+        if (game.TutorialStage == 0)
         {
             GameUtility.SetActive(Node, eventType == 0);
             return;

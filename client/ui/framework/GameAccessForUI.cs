@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>
-/// The data and functions of the game that the interface needs. While the game runs, <c>LiveGameUIFacade</c>
+/// The data and functions of the game that the interface needs. While the game runs, <c>LiveGameAccessForUI</c>
 /// provides them; during start-up and in tests, the values that were set here are used.
 /// </summary>
 public class GameAccessForUI
@@ -30,7 +30,7 @@ public class GameAccessForUI
 
     /// <summary>Whether the tutorial keeps controls locked until one of its steps unlocks them.</summary>
     public virtual bool AreControlsLockedByTutorial { get; set; }
-    public virtual int SessionTutorialId { get; set; } = -1;
+    public virtual int TutorialStage { get; set; } = -1;
 
     public virtual bool IsInRaceQueue { get; set; }
     public virtual bool IsRaceReminderOn { get; set; }

@@ -1,7 +1,7 @@
 /// <summary>The dialog for all questions and notices that don't need a dialog of their own.</summary>
 public class GenericConfirmationDialogBox : QuestionDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);

@@ -29,9 +29,9 @@ public sealed class MoviePlayer : Component
     public static void EnsureInstanceExists()
     {
         if (HasInstance) return;
-        var root = UIScenes.CreateCanvas("MoviePlayer", null, UIScenes.Tutorial + 1);
+        var root = UIScenes.CreateCanvas("MoviePlayer", null, UIScenes.TutorialLayer + 1);
         var player = sInstance = root.Add<MoviePlayer>();
-        var ui = new Ui(root);
+        var ui = new UIBuilder(root);
         ui.Put<Graphic>("Dark", out var darkBackground).Fill();
         darkBackground.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
         ui.Text(out player.mTitle, "", TextStyles.Title, alignment: Align.Centre).Fill();

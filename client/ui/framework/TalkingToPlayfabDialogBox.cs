@@ -3,7 +3,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
 {
     private readonly List<Func<bool>> mStayOpenConditions = [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = updateFinanceTopBar = false;
         ui.Waiting();

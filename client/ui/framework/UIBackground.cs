@@ -11,7 +11,7 @@ public sealed class UIBackground : UIElement
     private float _fadeProgress = 1;
     private bool _isPaused;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Box(skyLayers =>
@@ -31,7 +31,7 @@ public sealed class UIBackground : UIElement
         _shadeBehindTitle.Painter = static (canvas, rect) =>
         {
             var topArea = rect with { Bottom = rect.Top + 190 };
-            canvas.Fill(topArea, Shapes.Down(topArea, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
+            canvas.Fill(topArea, ShapeUtility.Down(topArea, Theme.DarkestNavy.Alpha(.78f), Theme.DarkestNavy.Alpha(0)));
         };
     }
 

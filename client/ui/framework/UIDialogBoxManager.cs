@@ -16,7 +16,7 @@ public sealed class UIDialogBoxManager : UIElement
     public bool isReady => mIsReady;
     public IReadOnlyList<UIDialogBox> openDialogs => mOpenDialogBoxes;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         tutorialHolder = ui.Node.Add<UIDialogBoxTutorialHolder>();
         ui.Add(out topBar);
@@ -79,7 +79,7 @@ public sealed class UIDialogBoxManager : UIElement
         node.Rect.Fill();
         var dialog = (UIDialogBox)Activator.CreateInstance(type)!;
         node.Add(dialog);
-        dialog.RunLayout(new Ui(node));
+        dialog.RunLayout(new UIBuilder(node));
         tutorialHolder.SaveTutorialMasks();
         foreach (var list in node.GetAllBelow<UIGridList>()) list.OnStart();
         foreach (var widget in node.GetAllBelow<UIWidget>())
@@ -106,7 +106,7 @@ public sealed class UIDialogBoxManager : UIElement
         // Each dialog is in the list only once. If it is shown again, it moves to the top.
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
-        UpdatePageVisibility();
+        ShowOrHidePageBehindDialogs();
         if (dialog.hasSound) GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
@@ -115,7 +115,7 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         mOpenDialogBoxes.Remove(dialog);
         dialog.Node.SetActive(false);
-        UpdatePageVisibility();
+        ShowOrHidePageBehindDialogs();
         if (dialog is not TalkingToPlayfabDialogBox)
         {
             World.Current.FreezeDisplay();
@@ -130,7 +130,7 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         foreach (var dialog in mDialogBoxes) dialog.Node.SetActive(false);
         mOpenDialogBoxes.Clear();
-        if (enableScreenCanvases) UpdatePageVisibility();
+        if (enableScreenCanvases) ShowOrHidePageBehindDialogs();
         UIManager.instance.OnScreenRegainingFocus();
         topBar.Hide();
     }
@@ -146,12 +146,12 @@ public sealed class UIDialogBoxManager : UIElement
         foreach (var dialog in mOpenDialogBoxes.FindAll(dialog => dialog.closesWithPage)) dialog.Hide();
     }
 
-    private void UpdatePageVisibility()
+    private void ShowOrHidePageBehindDialogs()
     {
         var open = mOpenDialogBoxes;
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
-        if (UIManager.instance.navigationBars is { } bars) bars.SetCoveredByDialog(!screen, open.Exists(ShouldHideBars));
+        if (UIManager.instance.navigationBars is { } bars) bars.DisableOrHideForDialog(!screen, open.Exists(ShouldHideBars));
         GameAccessForUI.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
 

@@ -6,7 +6,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
     public readonly UIScreen screen = inScreen;
 
     /// <summary>Restores the state in which the player left the page; null if the page always shows the same.</summary>
-    public readonly Action? restoreStateAction = inScreen.SaveStateForBackButton();
+    public readonly Action? restoreStateAction = inScreen.CreateRestoreStateAction();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;

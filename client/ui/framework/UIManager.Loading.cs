@@ -122,7 +122,7 @@ public sealed partial class UIManager
             if (!inForceLoad && UIScreenAttribute.GetLoadType(type) == UIScreenAttribute.LoadType.Temporary) continue;
             loadOperations.Add((type, SceneLoader.Load(type.ToString())));
             yield return Wait.NextFrame;
-            foreach (var required in UIScreenRequiredAttribute.GetRequiredScreens(type))
+            foreach (var required in UIScreenRequiredAttribute.GetScreensToLoadWith(type))
             {
                 if (loadOperations.Exists(r => r.Type == required)) continue;
                 loadOperations.Add((required, SceneLoader.Load(required.ToString())));

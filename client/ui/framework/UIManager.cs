@@ -22,7 +22,7 @@ public sealed partial class UIManager : Component
     private UIScreenWipe[] mScreenWipes = [];
     private UITutorialScreenWipe? mTutorialWipe;
     private UIHQSceneManager? mFrontendHQ;
-    private SKColor mFadeColour = Theme.Dark0;
+    private SKColor mFadeColour = Theme.DarkestNavy;
 
     /// <summary>Updates the pages before the rest of the interface, which can then show their changes in the same frame.</summary>
     public override int FrameCallbackOrder => -10;
@@ -43,16 +43,16 @@ public sealed partial class UIManager : Component
         Services.Current.UIManager = manager;
 
         var behind = UIScenes.CreateCanvas("Background", root, UIScenes.BackgroundLayer);
-        manager.background = Ui.Make<UIBackground>(behind);
+        manager.background = UIBuilder.Make<UIBackground>(behind);
         behind.SetActive(true);
 
-        var fadeCanvas = UIScenes.CreateCanvas("Fade", root, UIScenes.Fade);
+        var fadeCanvas = UIScenes.CreateCanvas("Fade", root, UIScenes.FadeLayer);
         manager.screenFade = new Node("ScreenFade", fadeCanvas, active: false).Add<Graphic>();
         manager.screenFade.Node.Rect.Fill();
         manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager.mFadeColour, SkiaSharp.SKBlendMode.SrcOver);
-        Ui.Make<SlantWipe>(fadeCanvas).Node.SetActive(false);
-        Ui.Make<TunnelLampWipe>(fadeCanvas).Node.SetActive(false);
-        Ui.Make<UITutorialScreenWipe>(fadeCanvas).Node.SetActive(false);
+        UIBuilder.Make<SlantWipe>(fadeCanvas).Node.SetActive(false);
+        UIBuilder.Make<TunnelLampWipe>(fadeCanvas).Node.SetActive(false);
+        UIBuilder.Make<UITutorialScreenWipe>(fadeCanvas).Node.SetActive(false);
         fadeCanvas.SetActive(true);
 
         root.Add(manager);

@@ -6,7 +6,7 @@ public static class UIScenes
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
     // The order in which the layers are drawn: higher ones are in front.
-    public const int BackgroundLayer = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10, DialogLayer = 20, PayoutLayer = 25, Tutorial = 30, Fade = 40, BlockerLayer = 50;
+    public const int BackgroundLayer = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10, DialogLayer = 20, PayoutLayer = 25, TutorialLayer = 30, FadeLayer = 40, InputBlockerLayer = 50;
 
     private static readonly Dictionary<string, Type> ScreenClassesByName = FindSubclassesByName(typeof(UIScreen));
 
@@ -65,11 +65,11 @@ public static class UIScenes
         var screen = (UIScreen)Activator.CreateInstance(type)!;
         root.Add(screen);
         if (screen.screenName.Length == 0) screen.screenName = name;
-        screen.RunLayout(new Ui(root));
+        screen.RunLayout(new UIBuilder(root));
         return screen;
     }
 
-    private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).RunLayout(new Ui(root));
+    private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).RunLayout(new UIBuilder(root));
 
     public static Node CreateCanvas(string name, Node? parent, int order)
     {

@@ -115,7 +115,7 @@ public abstract class UIScreen : UIElement
 
     /// <summary>Remembers what the page shows, so that the back button can restore it. For pages that can show different things.</summary>
     /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
-    public virtual Action? SaveStateForBackButton() => null;
+    public virtual Action? CreateRestoreStateAction() => null;
 
     public virtual void OnUpdate()
     {

@@ -19,14 +19,14 @@ public class UIScreenGatedFlow : UIScreen
     {
         base.OnEnter();
         mFinishedGatedToggles = false;
-        RemoveTogglesRequiredToContinue();
+        StopTrackingToggles();
         CheckInputFields();
         SetupProgressErrorMessage();
     }
 
     public override void OnExit()
     {
-        RemoveTogglesRequiredToContinue();
+        StopTrackingToggles();
         base.OnExit();
     }
 
@@ -69,7 +69,7 @@ public class UIScreenGatedFlow : UIScreen
         for (var i = 0; inValue && i < mGatedToggles.Count; i++) mGatedTogglesSeen[i] |= mGatedToggles[i].On;
     }
 
-    private void RemoveTogglesRequiredToContinue()
+    private void StopTrackingToggles()
     {
         mGatedToggles.ForEach(toggle => toggle.Changed.Remove(OnToggle));
         mGatedToggles.Clear();

@@ -58,7 +58,7 @@ public sealed class UIScreenRequiredAttribute(params UIScreenType[] types) : Att
 {
     public readonly UIScreenType[] screenTypes = types;
 
-    public static UIScreenType[] GetRequiredScreens(UIScreenType type) =>
+    public static UIScreenType[] GetScreensToLoadWith(UIScreenType type) =>
         typeof(UIScreenType).GetField(type.ToString())?.GetCustomAttribute<UIScreenRequiredAttribute>()?.screenTypes ?? [];
 }
 

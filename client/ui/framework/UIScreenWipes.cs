@@ -15,7 +15,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     protected virtual float Seconds => .8f;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Put<Graphic>("Cover", out var screenCover).Fill();
@@ -88,7 +88,7 @@ public abstract class UIScreenWipeBase : UIElement
         var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - delay, 0, 1)) * width;
         var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + delay, 0, 1)) * width;
         if (front - back < 1) return;
-        using var bandPath = Shapes.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0), (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
+        using var bandPath = ShapeUtility.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0), (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
         canvas.Fill(bandPath, colour);
     }
 }
@@ -110,7 +110,7 @@ public sealed class SlantWipe : UIScreenWipe
     {
         DrawSweepingBand(canvas, rect, progress, Theme.Amber, 0);
         DrawSweepingBand(canvas, rect, progress, Theme.DarkControlTopColour, .04f);
-        DrawSweepingBand(canvas, rect, progress, Theme.Dark1, .09f);
+        DrawSweepingBand(canvas, rect, progress, Theme.DarkerNavy, .09f);
     }
 }
 
@@ -121,7 +121,7 @@ public sealed class TunnelLampWipe : UIScreenWipe
     {
         DrawSweepingBand(canvas, rect, progress, Theme.SkyColours[3], 0);
         DrawSweepingBand(canvas, rect, progress, Theme.SkyColours[1], .05f);
-        DrawSweepingBand(canvas, rect, progress, Theme.Dark0, .1f);
+        DrawSweepingBand(canvas, rect, progress, Theme.DarkestNavy, .1f);
     }
 }
 
@@ -133,7 +133,7 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
 
     protected override float Seconds => 2.4f;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         raceData = new Node[3];
@@ -155,14 +155,14 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
         base.OnActivate();
         var game = GameAccessForUI.Current;
         if (!game.IsActive) return;
-        GameUtility.SetActive(raceData, true, game.SessionTutorialId);
+        GameUtility.SetActive(raceData, true, game.TutorialStage);
         game.PlaySound("rewardingJingle");
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
         DrawSweepingBand(canvas, rect, progress, Theme.Amber, 0);
-        DrawSweepingBand(canvas, rect, progress, Theme.Dark1, .05f);
+        DrawSweepingBand(canvas, rect, progress, Theme.DarkerNavy, .05f);
         foreach (var node in raceData) node.Rect.Opacity = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
     }
 }

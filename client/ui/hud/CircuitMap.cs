@@ -12,7 +12,7 @@ public class CircuitMap : UIElement
     private string _circuitName = "";
     private float _secondsUntilUpdate;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Track", out track).Fill();
         ui.Put("Cars", out carDots).Fill();
@@ -37,7 +37,7 @@ public class CircuitMap : UIElement
         carDots.Repaint();
     }
 
-    private void CreateTrackPath(IRaceView race)
+    private void CreateTrackPath(IReadOnlyRace race)
     {
         _trackPoints = race.RacingLinePoints;
         if (_trackPoints.Length == 0) return;
@@ -61,14 +61,14 @@ public class CircuitMap : UIElement
         if (_trackPath == null || _trackBounds.IsEmpty) return;
 
         // Darken the background of the map. Otherwise the track's outline would be hard to see in front of the crowd and the sky.
-        canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCornerRadius);
+        canvas.Fill(rect, Theme.DarkerNavy.Alpha(.55f), Theme.PanelCornerRadius);
         var (scale, x, y) = ComputeTrackTransform(rect);
         using var scaledTrack = new SKPath(_trackPath);
         scaledTrack.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));
-        canvas.Stroke(scaledTrack, Theme.Dark0.Alpha(.7f), 7);
+        canvas.Stroke(scaledTrack, Theme.DarkestNavy.Alpha(.7f), 7);
         canvas.Stroke(scaledTrack, Theme.Bone, 3);
         var start = scaledTrack.GetPoint(0);
-        canvas.Fill(Shapes.At(start.X - 2, start.Y - 7, 4, 14), Theme.Amber);
+        canvas.Fill(ShapeUtility.At(start.X - 2, start.Y - 7, 4, 14), Theme.Amber);
     }
 
     private void PaintCars(SKCanvas canvas, SKRect rect)
@@ -82,7 +82,7 @@ public class CircuitMap : UIElement
         void Dot((float X, float Y, SKColor Colour, bool Own) car)
         {
             var (left, top) = (car.X * scale + x, -car.Y * scale + y);
-            canvas.DrawDisc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.Dark0);
+            canvas.DrawDisc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.DarkestNavy);
             canvas.DrawDisc(left, top, car.Own ? 4.5f : 3, car.Colour);
         }
     }

@@ -4,16 +4,16 @@ using System.Globalization;
 public static class RaceHudValues
 {
     /// <summary>A race that is shown without a running game, as in tests and sample pages; null in the game.</summary>
-    public static IRaceView? SampleRaceView
+    public static IReadOnlyRace? DisplayedRaceOverride
     {
-        get => Services.Current.SampleRaceView;
-        set => Services.Current.SampleRaceView = value;
+        get => Services.Current.DisplayedRaceOverride;
+        set => Services.Current.DisplayedRaceOverride = value;
     }
 
     /// <summary>
     /// The race on screen; null if there is none. An online race is already available while its cars are on the grid, before the start.
     /// </summary>
-    public static IRaceView? Race => SampleRaceView ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
+    public static IReadOnlyRace? Race => DisplayedRaceOverride ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
     public static float UnpausedDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.CappedDelta;
@@ -21,12 +21,12 @@ public static class RaceHudValues
     /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
     public static float DeltaTime => UnpausedDeltaTime * DesignData.instance.sessionData.timeScale;
 
-    public static IEnumerable<ICarView> GetPlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
+    public static IEnumerable<ICarView> GetPlayersCars(this IReadOnlyRace race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
     /// The winner of the race, whom the camera shows as soon as both of the player's cars have finished; null before that.
     /// </summary>
-    public static ICarView? GetWinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.GetPlayersCars().All(static car => car.HasFinished)
+    public static ICarView? GetWinnerToShow(this IReadOnlyRace race) => race.Flag == RaceFlag.Chequered && race.GetPlayersCars().All(static car => car.HasFinished)
         && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
 
     /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>
@@ -36,15 +36,15 @@ public static class RaceHudValues
     public static bool IsScriptedRace => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
     /// <summary>The game mode, which decides if the cars race for points, for money or for neither.</summary>
-    public static GameModes Mode => SampleRaceView != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
+    public static GameModes Mode => DisplayedRaceOverride != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
     /// <summary>
     /// Whether the player is new. For new players, values such as tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
-    public static bool ShowsValuesAsWords => SampleRaceView == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+    public static bool ShowsValuesAsWords => DisplayedRaceOverride == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
-    public static string FormatPrizeOrPoints(IRaceView race, int position) =>
+    public static string FormatPrizeOrPoints(IReadOnlyRace race, int position) =>
         Mode == GameModes.Exhibition ? Prize(race.GetPrizeMoney(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
 
     /// <summary>Formats the prize money for a place.</summary>
@@ -95,13 +95,13 @@ public static class RaceHudValues
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap as a time with one decimal, even for a car that has been lapped.</summary>
-    public static string FormatGap(IRaceView race, ICarView car) => FormatGap(car.Position, GapToLeader(race, car));
+    public static string FormatGap(IReadOnlyRace race, ICarView car) => FormatGap(car.Position, GapToLeader(race, car));
 
     /// <summary>
     /// The car's gap to the leader in seconds; null if unknown. The gaps of different cars are measured at different moments, so a car
     /// could seem closer to the leader than the car ahead of it. If so, it gets the gap of the car ahead.
     /// </summary>
-    public static float? GapToLeader(IRaceView race, ICarView car)
+    public static float? GapToLeader(IReadOnlyRace race, ICarView car)
     {
         var gap = car.GapToLeader;
         foreach (var other in race.Cars) if (other.Position < car.Position && !other.IsOutOfRace && other.GapToLeader > gap) gap = other.GapToLeader;
@@ -122,5 +122,5 @@ public static class RaceHudValues
 
 public sealed partial class Services
 {
-    public IRaceView? SampleRaceView { get; set; }
+    public IReadOnlyRace? DisplayedRaceOverride { get; set; }
 }

@@ -21,7 +21,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public UISessionHeaderWidget header;
     public NewWeatherForecastWidget newWeatherWidget;
     public UIRivalStandings rivalStandings;
-    public UIFollowedCarWidget followedCar;
+    public UIFollowedCarWidget followedCarWidget;
 
     /// <summary>The banners of race control: flags first, then events.</summary>
     public UISessionEventWidget[] eventWidgets = [];
@@ -48,17 +48,17 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     private Node mRaceControlMessages = null!, mMessageFeed = null!, mButtons = null!;
     private float mSecondsSinceCarStopped;
-    private ICarView? mFollowedStoppedCar;
+    private ICarView? mRetiredCarOnScreen;
     private int mLap;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         backgroundType = UIBackground.Type.Race;
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;
         ui.Add(out infoHUD).Fill();
         ui.Put("Cover", out sceneCover).Fill().Hidden();
-        (sceneCover.CatchesTouches, sceneCover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
+        (sceneCover.CatchesTouches, sceneCover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy));
         ui.LayoutRaceHudPage(page =>
         {
             page.LayoutStandings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
@@ -73,7 +73,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 mButtons = buttons.Node;
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
-            page.Ui.Add(out followedCar);
+            page.Ui.Add(out followedCarWidget);
             page.Ui.Add(out rivalStandings).Right(16, WidgetsBelowMapY, 244, 76);
             page.Ui.Column(messageColumn =>
             {
@@ -102,14 +102,14 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         driverPanelManager.sessionHUD = this;
     }
 
-    private void LayoutRaceControlMessages(Ui column)
+    private void LayoutRaceControlMessages(UIBuilder column)
     {
         mRaceControlMessages = column.Node;
         mRaceControlMessages.Add<SlidingRows>();
         column.Add(out UISessionFlagsControlWidget flagsWidget);
-        var safetyCarWidget = Ui.Make<UISessionSafetyCarWidget>(column.Node);
-        var virtualSafetyCarWidget = Ui.Make<UISessionVSCWidget>(column.Node);
-        var endingWidget = Ui.Make<UISessionEndingWidget>(column.Node);
+        var safetyCarWidget = UIBuilder.Make<UISessionSafetyCarWidget>(column.Node);
+        var virtualSafetyCarWidget = UIBuilder.Make<UISessionVSCWidget>(column.Node);
+        var endingWidget = UIBuilder.Make<UISessionEndingWidget>(column.Node);
         flagsWidget.flagWidgets = [safetyCarWidget, virtualSafetyCarWidget, endingWidget];
         column.Add(out sessionWinnerWidget);
         column.Add(out UISessionFastestLapWidget fastestLapWidget);
@@ -135,7 +135,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         panels.energyAndTraitsPanels = [.. driverWidgets.SelectMany(driverWidget => new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })];
         for (var i = 0; i < driverWidgets.Length; i++) driverWidgets[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.CoveringNodes = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. driverWidgets.Select(driverWidget => driverWidget.Node),
+        infoHUD.NodesInFrontOfLabels = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCarWidget.Node, .. driverWidgets.Select(driverWidget => driverWidget.Node),
             .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children, .. mMessageFeed.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
@@ -148,7 +148,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Don't add the race to the back stack. Otherwise, a player who has left a race with friends could go back from the lobby
         // to an empty race display.
         dontAddToBackStack = true;
-        if (RaceHudValues.SampleRaceView == null && Game.IsActive())
+        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive())
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
@@ -171,7 +171,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool CanUseButtons => RaceHudValues.SampleRaceView != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+    private static bool CanUseButtons => RaceHudValues.DisplayedRaceOverride != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionshipID;
 
     public override void OnExit()
@@ -209,8 +209,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         if (!areRivalStandingsHidden && rivalStandings.Node.Rect.Opacity == 0) rivalStandings.UpdateUI();
         rivalStandings.Node.Rect.Opacity = areRivalStandingsHidden ? 0 : 1;
         var widgetColumnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : WidgetsBelowMapY;
-        followedCar.OnUpdate(widgetColumnBottom);
-        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
+        followedCarWidget.OnUpdate(widgetColumnBottom);
+        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCarWidget.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.UpdateRaceControlMessage(race);
@@ -237,7 +237,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == wasAlreadyShown && notice.ShowNoticeIfRoom(freeBannerSlots > 0)) freeBannerSlots--;
     }
 
-    private void OnNewLap(IRaceView race)
+    private void OnNewLap(IReadOnlyRace race)
     {
         mLap = race.LeaderLap;
         SetFullScreenAnimationState(mLap == race.LapCount && !RaceHudValues.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
@@ -285,7 +285,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceHudValues.SampleRaceView == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
+        RaceHudValues.DisplayedRaceOverride == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>The camera that follows a car; null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
@@ -297,7 +297,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
 
-    private static void SetTargetToWinnerVehicle(IRaceView race)
+    private static void SetTargetToWinnerVehicle(IReadOnlyRace race)
     {
         if (race.GetWinnerToShow() is not { IsFollowedByCamera: false } winner) return;
         winner.FollowWithCamera();
@@ -307,12 +307,12 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// <summary>
     /// Moves the camera to another car when the followed one has stopped for good, because there is nothing more to see of it.
     /// </summary>
-    private void MoveCameraFromStoppedCar(IRaceView race)
+    private void MoveCameraFromStoppedCar(IReadOnlyRace race)
     {
         const float maxSecondsOnStoppedCar = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
-        if (stoppedCar != mFollowedStoppedCar) (mFollowedStoppedCar, mSecondsSinceCarStopped) = (stoppedCar, 0);
+        if (stoppedCar != mRetiredCarOnScreen) (mRetiredCarOnScreen, mSecondsSinceCarStopped) = (stoppedCar, 0);
         else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > maxSecondsOnStoppedCar) (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }
 

@@ -6,10 +6,10 @@ public class SessionHUDOptionsMenu : UIElement
     public Node regularOptions, forfeitOptions;
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
-    private Label _starFeeLabel = null!, _questionLabel = null!;
-    private Node _carsDriveToFinishText = null!, _feeContainer = null!, _moneyFeeRow = null!, _starFeeRow = null!;
+    private Label _starEntryFeeLabel = null!, _questionLabel = null!;
+    private Node _carsDriveToFinishText = null!, _feeContainer = null!, _moneyEntryFeeRow = null!, _starEntryFeeRow = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<Graphic>("Scrim", out var overlay).Fill();
         overlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DialogBackdropColour);
@@ -36,9 +36,9 @@ public class SessionHUDOptionsMenu : UIElement
             leavePanel.Column(feesColumn =>
             {
                 feesColumn.Body(Texts.FeeIsLost);
-                feesColumn.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").GetNode(out _moneyFeeRow);
+                feesColumn.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").GetNode(out _moneyEntryFeeRow);
                 feesColumn.ValueRow(out tokenFeeLabel, Texts.EntryFee, "token").GetNode(out tokenFeeObject);
-                feesColumn.ValueRow(out _starFeeLabel, Texts.EntryFee, "star").GetNode(out _starFeeRow);
+                feesColumn.ValueRow(out _starEntryFeeLabel, Texts.EntryFee, "star").GetNode(out _starEntryFeeRow);
             }, 8).GetNode(out _feeContainer);
             leavePanel.Space();
             leavePanel.Row(buttons =>
@@ -49,7 +49,7 @@ public class SessionHUDOptionsMenu : UIElement
         }, 12).Pad(24).On(Surface.Dialog).Centre(440, 284).GetNode(out forfeitOptions).Hidden();
     }
 
-    private static void Switch(Ui menu, out Toggle toggle, string name, string icon) => menu.Row(row =>
+    private static void Switch(UIBuilder menu, out Toggle toggle, string name, string icon) => menu.Row(row =>
     {
         row.Icon(icon, 22, TextColour.Soft);
         row.Name(name).Grow();
@@ -96,7 +96,7 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
-    private static bool IsSoundAvailable => RaceHudValues.SampleRaceView == null && App.IsActive();
+    private static bool IsSoundAvailable => RaceHudValues.DisplayedRaceOverride == null && App.IsActive();
 
     private static void SavePreference(string preferenceKey, int value)
     {
@@ -104,7 +104,7 @@ public class SessionHUDOptionsMenu : UIElement
         Preferences.Save();
     }
 
-    private static bool CanForfeit => RaceHudValues.SampleRaceView == null && Game.IsActive()
+    private static bool CanForfeit => RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
 
     public void Show()
@@ -141,12 +141,12 @@ public class SessionHUDOptionsMenu : UIElement
         var paidEntryFee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
         _feeContainer.SetActive(!paidEntryFee.IsFree());
         forfeitOptions.Rect.Height = !paidEntryFee.IsFree() ? 284 : HasOtherPlayers ? 232 : 180;
-        _moneyFeeRow.SetActive(paidEntryFee.MN > 0);
+        _moneyEntryFeeRow.SetActive(paidEntryFee.MN > 0);
         tokenFeeObject.SetActive(paidEntryFee.PT > 0);
-        _starFeeRow.SetActive(paidEntryFee.EC > 0);
+        _starEntryFeeRow.SetActive(paidEntryFee.EC > 0);
         entryFeeLabel.Text = GameUtility.Cash(paidEntryFee.MN);
         GameUtility.SetOptionalTextIntValue(tokenFeeLabel, paidEntryFee.PT, UIConstants.TOKEN_ICON);
-        GameUtility.SetOptionalTextIntValue(_starFeeLabel, paidEntryFee.EC, UIConstants.EVENT_CURRENCY_ICON);
+        GameUtility.SetOptionalTextIntValue(_starEntryFeeLabel, paidEntryFee.EC, UIConstants.EVENT_CURRENCY_ICON);
     }
 
     public void Hide() => SetActive(false);

@@ -20,7 +20,7 @@ public class SessionHUDStandings : UIElement
     public SessionHUDTeamEntry[] teamEntry = [];
     private float mTimer;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Row(team =>
         {
@@ -53,7 +53,7 @@ public class SessionHUDStandings : UIElement
         ui.Add(out strategyEntry).Fill(0, rowsTop, 0, bottomMargin).GetNode(out strategyContainer).Hidden();
     }
 
-    private static void AddTab(Ui tabs, out Toggle toggle, string text)
+    private static void AddTab(UIBuilder tabs, out Toggle toggle, string text)
     {
         tabs.Tab(out toggle, text).Height(32).Pad(8, 0, 8, 0).Grow().GetLabel(out var label);
         label.Style = TextStyles.NameSmall;
@@ -62,7 +62,7 @@ public class SessionHUDStandings : UIElement
     private const float driverRowHeight = 44, teamRowHeight = 58, tabsTop = 64, rowsTop = 104, bottomMargin = 8;
 
     /// <summary>Adds rows that share the height of the board, so that all of them fit into a low window.</summary>
-    private static T[] AddRows<T>(Ui column, int count) where T : UIElement, new()
+    private static T[] AddRows<T>(UIBuilder column, int count) where T : UIElement, new()
     {
         var rows = column.AddMany<T>(count);
         foreach (var row in rows) new PlacedElement(row.Node).Grow().With<LayoutElement>(element => element.MinHeight = 20);
@@ -71,7 +71,7 @@ public class SessionHUDStandings : UIElement
 
     /// <summary>Shows <paramref name="count"/> rows. If they are few, they keep the given height and leave the rest of the board free.</summary>
     /// <returns>Whether the rows leave part of the board free.</returns>
-    private static bool ShowRows(UIElement[] rows, int count, float height)
+    private static bool ShowRowsAndCheckFit(UIElement[] rows, int count, float height)
     {
         const float boardHeight = 560;
         var hasFreeSpace = count * height <= boardHeight;
@@ -95,7 +95,7 @@ public class SessionHUDStandings : UIElement
         }
         SetMode(race.HasElectricCars ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
-        var hasFreeSpace = ShowRows(driverEntry, carCount, driverRowHeight);
+        var hasFreeSpace = ShowRowsAndCheckFit(driverEntry, carCount, driverRowHeight);
         var hasOnlyDriversPage = RaceHudValues.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
         toggleContainer.SetActive(!hasOnlyDriversPage);
         driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
@@ -103,7 +103,7 @@ public class SessionHUDStandings : UIElement
         if (hasOnlyDriversPage && hasFreeSpace) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasFreeSpace);
-        ShowRows(teamEntry, carCount / 2, teamRowHeight);
+        ShowRowsAndCheckFit(teamEntry, carCount / 2, teamRowHeight);
         var own = race.GetPlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
         teamLogo.Look = own == null ? TeamLogos.GetLogo("Corvane") : TeamBadgesAndColours.LogoOf(own);
@@ -178,7 +178,7 @@ public class SessionHUDStandings : UIElement
     /// Sorts the teams by the points or prize money that they would get if the race ended now. If two teams are equal, the team
     /// whose best car has the better place comes first.
     /// </summary>
-    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints, bool initial)
+    private void UpdateTeamPoints(IReadOnlyRace race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints, bool initial)
     {
         mTeams.Clear();
         foreach (var car in standings)
@@ -193,7 +193,7 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
-            if (RaceHudValues.SampleRaceView == null && Game.IsActive())
+            if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive())
                 FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayerCar)
             {
@@ -218,7 +218,7 @@ public class SessionHUDTeamEntry : UIElement
     private Node _nameColumn = null!;
     private int _teamIndex = -1;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
         ui.Text(out positionLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongLeft(24, 1);
@@ -261,14 +261,14 @@ public class SessionHUDStrategyEntry : UIElement
     public UIStrategy[] driverStrategy = [];
     private ICarView[] _cars = [];
 
-    protected override void Layout(Ui ui) => ui.Column(rows =>
+    protected override void Layout(UIBuilder ui) => ui.Column(rows =>
     {
         rows.Name(Texts.OrdersTeam).Height(30);
         AddDriverPriorityRow(rows, out equalPriorityButton, out var equalPriorityLabel, "neutral");
         equalPriorityLabel.SetLocalisedText(Texts.TeamOrderEqual);
         AddDriverPriorityRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
         AddDriverPriorityRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
-        Ui.JoinGroup(rows.Node);
+        UIBuilder.JoinGroup(rows.Node);
         rows.Space(8);
         rows.Name(Texts.Strategy).Height(30);
         (driverEntry, driverStrategy) = (new SessionHUDOwnEntry[2], new UIStrategy[2]);
@@ -285,14 +285,14 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void AddDriverPriorityRow(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+    private static void AddDriverPriorityRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
     }).Height(44).GetLabel(out label);
 
     /// <summary>Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.</summary>
-    public void OnStart(IRaceView race)
+    public void OnStart(IReadOnlyRace race)
     {
         _cars = [.. race.GetPlayersCars()];
         SetActive(_cars.Length == 2);
@@ -302,7 +302,7 @@ public class SessionHUDStrategyEntry : UIElement
             driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
             var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy != null) driverStrategy[i].Show(strategy, RaceHudValues.SampleRaceView == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+            if (strategy != null) driverStrategy[i].Show(strategy, RaceHudValues.DisplayedRaceOverride == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveTemporaryListeners();
         SetTeamOrders(false, false);

@@ -25,11 +25,11 @@ public sealed class StandingsRowBackground : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (IsHighlighted) canvas.Fill(rect, Shapes.HorizontalGradient(rect, [Theme.Mix(Theme.Dark0, Team, .74f), Theme.Mix(Theme.Dark0, Team, .46f)], [0, 1]));
+        if (IsHighlighted) canvas.Fill(rect, ShapeUtility.HorizontalGradient(rect, [Theme.Mix(Theme.DarkestNavy, Team, .74f), Theme.Mix(Theme.DarkestNavy, Team, .46f)], [0, 1]));
         if (Rival) PaintRivalBackground(canvas, rect);
         if (!HasIcon)
         {
-            using var teamStripe = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
+            using var teamStripe = ShapeUtility.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
             canvas.Fill(teamStripe, IsHighlighted ? Theme.Bone : Team);
         }
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.LineColour.Alpha(IsLastWithPoints ? .4f : .05f));
@@ -42,7 +42,7 @@ public sealed class StandingsRowBackground : Graphic
     public static void PaintRivalBackground(SKCanvas canvas, SKRect rect)
     {
         var colour = TeamColours.instance.rivalColour.carColor;
-        canvas.Fill(rect, Shapes.HorizontalGradient(rect, [colour.Alpha(.3f), colour.Alpha(0)], [0, .8f]));
+        canvas.Fill(rect, ShapeUtility.HorizontalGradient(rect, [colour.Alpha(.3f), colour.Alpha(0)], [0, .8f]));
     }
 }
 
@@ -67,10 +67,10 @@ public class SessionHUDStandingsEntry : UIElement
     public ValueBar attackModeCharge;
     public Node pointsObject, attackModeNode;
 
-    private const string ReasonForNullWidgets = "Each row has those that its board asks for.";
-    [IntentionallyNull(ReasonForNullWidgets)] public UITyreIcon? tyreIcon;
-    [IntentionallyNull(ReasonForNullWidgets)] public UITyreWearIcon? tyreWearIcon;
-    [IntentionallyNull(ReasonForNullWidgets)] public Label? tyreWearLabel, batteryChargeLabel;
+    private const string MissingWidgetsReason = "Each row has those that its board asks for.";
+    [IntentionallyNull(MissingWidgetsReason)] public UITyreIcon? tyreIcon;
+    [IntentionallyNull(MissingWidgetsReason)] public UITyreWearIcon? tyreWearIcon;
+    [IntentionallyNull(MissingWidgetsReason)] public Label? tyreWearLabel, batteryChargeLabel;
 
     private const float GapLabelWidth = 54;
 
@@ -84,7 +84,7 @@ public class SessionHUDStandingsEntry : UIElement
 
     public ICarView? vehicle => mLastVehicle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
         followButton = ui.Node.Add<Button>();
@@ -121,7 +121,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out retiredLabel, "", TextStyles.SlantedNameSmall, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
+            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -163,10 +163,10 @@ public class SessionHUDStandingsEntry : UIElement
         ShowTeamName(teamNameLabel.Node.IsSwitchedOn);
     }
 
-    private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
+    private static void Sign(UIBuilder row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
     /// <param name="gap">Seconds to the leader.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lastPlaceWithPoints, float? gap)
+    public void UpdateData(IReadOnlyRace race, ICarView vehicle, int position, int lastPlaceWithPoints, float? gap)
     {
         if (vehicle != mLastVehicle || position != mPosition)
         {
@@ -185,7 +185,7 @@ public class SessionHUDStandingsEntry : UIElement
     }
 
     /// <summary>Shows the points or prize money for the place of one of the player's cars.</summary>
-    private void ShowPointsOrPrize(IRaceView race, ICarView vehicle, int position)
+    private void ShowPointsOrPrize(IReadOnlyRace race, ICarView vehicle, int position)
     {
         // Show neither points nor prize money in rows with exact times, because there is no room for them.
         var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceHudValues.FormatPrizeOrPoints(race, position) : "";
@@ -197,7 +197,7 @@ public class SessionHUDStandingsEntry : UIElement
         pointsLabel.Text = exhibitionLabel.Text = valueText;
     }
 
-    private void ShowSponsorTarget(IRaceView race, int position)
+    private void ShowSponsorTarget(IReadOnlyRace race, int position)
     {
         sponsorObjectiveImage.SetActive(position == race.SponsorTargetPlace);
         sponsorObjectiveImage.Color = race.GetPlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
@@ -208,7 +208,7 @@ public class SessionHUDStandingsEntry : UIElement
     {
         var races = !vehicle.IsOutOfRace && !vehicle.HasFinished;
         attackModeNode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
-        attackModeCharge.Value = vehicle.AttackModeCharge;
+        attackModeCharge.Value = vehicle.AttackModeTimeLeftFraction;
         var isFanBoostActive = races && vehicle.FanBoostMode == FanBoostController.Mode.Active;
         fanBoost.SetActive(isFanBoostActive && !vehicle.IsPlayerCar);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);

@@ -68,7 +68,7 @@ public class UISessionDriverWidget : UIElement
     /// <summary>All panels and messages that can open above the car's controls.</summary>
     public IEnumerable<Node> panels => mPanelsAboveControls.Children.Where(panel => panel != mRadioRow).Concat(radioMessages.Select(static message => message.Node));
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).GetNode(out selectedToggle).Hidden();
@@ -92,7 +92,7 @@ public class UISessionDriverWidget : UIElement
         radioPanel = radioIcon.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
+            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
             head.Icon("pit", 14).GetNode(out goingToPit).Hidden();
             head.Small(out gapLabel, "", TextColour.Soft);
         }, 8).Fill(108, 8, 234, 82).GetNode(out mHeader);
@@ -124,7 +124,7 @@ public class UISessionDriverWidget : UIElement
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).GetIcon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
             // Cover the pit button while the car is in its garage, because a car in the garage can't be called to the pits.
-            new Ui(driverActions.Node).Add(out inGarageWidget).Fill().Hidden();
+            new UIBuilder(driverActions.Node).Add(out inGarageWidget).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).GetNode(out modesContainer);
 
         ui.Column(LayoutPanelsAboveControls, 6, Align.End).AlongBottom(560, 122).GetNode(out mPanelsAboveControls);
@@ -132,9 +132,9 @@ public class UISessionDriverWidget : UIElement
         Mask(styleButton, out strategyRollover.drivingStyleMask);
     }
 
-    private static void Mask(Button button, out Node mask) => new Ui(button.Node).Active(out mask);
+    private static void Mask(Button button, out Node mask) => new UIBuilder(button.Node).Active(out mask);
 
-    private void LayoutPanelsAboveControls(Ui column)
+    private void LayoutPanelsAboveControls(UIBuilder column)
     {
         column.Add(out penaltyMessage);
         column.Row(radioRow => radioMessages = radioRow.AddMany<UIRadioMessage>(4), 6).GetNode(out mRadioRow);
@@ -189,12 +189,12 @@ public class UISessionDriverWidget : UIElement
     public void OnEnter()
     {
         if (RaceHudValues.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
-        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
+        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
+        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;
     }
@@ -298,7 +298,7 @@ public class UISessionDriverWidget : UIElement
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOutOfRace && !car.HasFinished && !car.IsInPitLane;
 
-    private void Refresh(IRaceView race, ICarView car)
+    private void Refresh(IReadOnlyRace race, ICarView car)
     {
         mTimeUntilNextRefresh = 1;
         sessionTyreInfo.UpdateWidget();
@@ -307,7 +307,7 @@ public class UISessionDriverWidget : UIElement
         lapTimeInfo.UpdateWidget();
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
-        if (mState == State.ChequeredFlag) ShowResult();
+        if (mState == State.ChequeredFlag) ShowRaceResult();
         goingToPit.SetActive(car.IsGoingToPit && modesContainer.IsSwitchedOn);
         gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.CompletedLaps + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
@@ -350,7 +350,7 @@ public class UISessionDriverWidget : UIElement
         outOfRaceContainer.SetActive(isRaceOver);
         if (!isRaceOver) return;
         goingToPit.SetActive(false);
-        ShowResult();
+        ShowRaceResult();
         if (!isReset) outOfRaceAnimator.Play("Highlight");
         mHud.driverPanelManager.ClosePanelsOfCar(selectedDriverID);
     }
@@ -359,7 +359,7 @@ public class UISessionDriverWidget : UIElement
     /// Shows the car's place, or that it is out of the race. The place is updated even after the finish, because the standings are
     /// only sorted about once a second, and may be out of date when the car crosses the line.
     /// </summary>
-    private void ShowResult()
+    private void ShowRaceResult()
     {
         var (car, race, finished) = (vehicle!, RaceHudValues.Race!, mState == State.ChequeredFlag);
         driverFinished.SetActive(finished);
@@ -407,7 +407,7 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>Asks the player whether to call in a car that has been on worn-out tyres for a while. Asks once for each set.</summary>
-    private void UpdateDilemma(IRaceView race, ICarView car)
+    private void UpdateDilemma(IReadOnlyRace race, ICarView car)
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;

@@ -40,7 +40,7 @@ public sealed class StartingGridLayout : Component
     /// <summary>The maximum width of a child. If there are only a few children, they get wider up to this limit.</summary>
     public float MaxChildWidth { get; set; } = 380;
     public float Gap { get; set; } = 16;
-    public float LowerLaneOffset { get; set; } = 40;
+    public float LowerLaneIndent { get; set; } = 40;
 
     protected override void OnActivate() => LayoutChildren();
     protected override void OnLateFrame() => LayoutChildren();
@@ -49,19 +49,19 @@ public sealed class StartingGridLayout : Component
     {
         var height = (Node.Parent!.Rect.Height - Gap) / 2;
         var columnCount = Math.Max(1, (Node.Children.Count(static child => child.IsSwitchedOn) + 1) / 2);
-        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneOffset - 24 + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth));
+        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneIndent - 24 + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth));
         var index = 0;
         foreach (var child in Node.Children)
         {
             if (!child.IsSwitchedOn) continue;
             var lane = index % 2;
-            var x = index / 2 * (width + Gap) + lane * LowerLaneOffset;
+            var x = index / 2 * (width + Gap) + lane * LowerLaneIndent;
             var bounds = child.Rect.AreaInParent;
             if (bounds.Left != x || bounds.Top != lane * (height + Gap) || bounds.Height != height || bounds.Width != width)
                 child.Rect.PlaceTopLeft(x, lane * (height + Gap), width, height);
             index++;
         }
-        var totalWidth = columnCount * (width + Gap) + LowerLaneOffset + 24;
+        var totalWidth = columnCount * (width + Gap) + LowerLaneIndent + 24;
         if (Node.Rect.Width != totalWidth) Node.Rect.Width = totalWidth;
     }
 }
@@ -74,7 +74,7 @@ internal sealed class ResultNumberFontScaler : Component
 
     private void UpdateSize()
     {
-        var height = Node.GetAbove<Canvas>()?.Size.Y ?? 720;
+        var height = Node.FindInSelfOrAncestors<Canvas>()?.Size.Y ?? 720;
         var size = Math.Clamp(height - 472, 96, 248);
         var label = Get<Label>()!;
         if (label.Style.Size == size) return;
@@ -84,7 +84,7 @@ internal sealed class ResultNumberFontScaler : Component
 }
 
 /// <summary>Hides the least important part of a panel if the window isn't tall enough for all of it.</summary>
-internal sealed class WindowHeightVisibility : Component
+internal sealed class HeightDependentVisibility : Component
 {
     /// <summary>The node that is hidden while the window isn't tall enough. It is a child of this component's node.</summary>
     public Node Target { get; set; } = null!;
@@ -94,7 +94,7 @@ internal sealed class WindowHeightVisibility : Component
 
     private void UpdateVisibility()
     {
-        var isWindowTallEnough = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
+        var isWindowTallEnough = (Node.FindInSelfOrAncestors<Canvas>()?.Size.Y ?? 720) >= 690;
         if (Target.IsSwitchedOn != isWindowTallEnough) Target.SetActive(isWindowTallEnough);
     }
 }
@@ -104,7 +104,7 @@ public static class PlacedElementExtensions
     /// <summary>Hides this element if the window isn't tall enough for the whole panel.</summary>
     public static PlacedElement HideIfWindowTooShort(this PlacedElement element)
     {
-        element.Node.Parent!.Add<WindowHeightVisibility>().Target = element.Node;
+        element.Node.Parent!.Add<HeightDependentVisibility>().Target = element.Node;
         return element;
     }
 }
@@ -117,11 +117,11 @@ public sealed class ResultBackground : CachedGraphic
     /// <summary>Whether confetti falls, because there is something to celebrate.</summary>
     public bool HasConfetti { get; set { field = value; Repaint(); } } = true;
 
-    protected override void OnCreate() => new Ui(Node).Put("Confetti", out Confetti _).At(0, 0, 600, 500);
+    protected override void OnCreate() => new UIBuilder(Node).Put("Confetti", out Confetti _).At(0, 0, 600, 500);
 
     protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect area)
     {
-        var horizonY = area.Height * SkyArt.EveningSky.Bright.Horizon;
+        var horizonY = area.Height * SkyArt.EveningSky.Bright.RelativeHorizonY;
         SkyArt.DrawRays(canvas, new(0, 0, area.Width, horizonY), new(264, horizonY), Theme.SunCore.Alpha(.085f), 26);
     }
 }
@@ -135,7 +135,7 @@ public sealed class Confetti : Graphic
 
     private readonly ConfettiPiece[] _pieces;
     private ResultBackground _resultBackground = null!;
-    private float _fallingSeconds;
+    private float _elapsedFallingSeconds;
 
     public Confetti()
     {
@@ -147,12 +147,12 @@ public sealed class Confetti : Graphic
 
     protected override float DrawMargin => 8;
 
-    protected override void OnCreate() => _resultBackground = Node.GetAbove<ResultBackground>()!;
+    protected override void OnCreate() => _resultBackground = Node.FindInSelfOrAncestors<ResultBackground>()!;
 
     protected override void OnFrame()
     {
         if (!_resultBackground.HasConfetti) return;
-        _fallingSeconds += Clock.RealDelta;
+        _elapsedFallingSeconds += Clock.RealDelta;
         Repaint();
     }
 
@@ -162,14 +162,14 @@ public sealed class Confetti : Graphic
 
         // The confetti has no pale colours, because a pale piece behind a name would look like one of its letters.
         var team = _resultBackground.Team;
-        SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Dark0, .6f), Theme.Amber];
+        SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.DarkestNavy, .6f), Theme.Amber];
         for (var i = 0; i < _pieces.Length; i++)
         {
             var piece = _pieces[i];
-            var y = (piece.Start * rect.Height + piece.Speed * _fallingSeconds) % rect.Height;
-            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _fallingSeconds * piece.Speed / 30)));
+            var y = (piece.Start * rect.Height + piece.Speed * _elapsedFallingSeconds) % rect.Height;
+            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _elapsedFallingSeconds * piece.Speed / 30)));
             var opacity = Math.Min(1, Math.Min(y, rect.Height - y) / FadeDistance);
-            using var shape = Shapes.SlantedBox(Shapes.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
+            using var shape = ShapeUtility.SlantedBox(ShapeUtility.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
             canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * opacity));
         }
     }

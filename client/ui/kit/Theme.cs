@@ -4,9 +4,9 @@ using SkiaSharp;
 public static class Theme
 {
     // Dark surfaces, from the scrim under a dialog up to a hovered control.
-    public static readonly SKColor Dark0 = FromHex("0A0B13"), Dark1 = FromHex("11131E"), Dark2 = FromHex("181B29");
+    public static readonly SKColor DarkestNavy = FromHex("0A0B13"), DarkerNavy = FromHex("11131E"), DarkNavy = FromHex("181B29");
     public static readonly SKColor DarkControlTopColour = FromHex("2C3148"), DarkControlBottomColour = FromHex("242940"), NeutralBackgroundColour = FromHex("363C57");
-    public static readonly SKColor DialogBackdropColour = Dark0.WithAlpha(184), SunkenBackground = Dark0.WithAlpha(153), BarGroove = Dark0;
+    public static readonly SKColor DialogBackdropColour = DarkestNavy.WithAlpha(184), SunkenBackground = DarkestNavy.WithAlpha(153), BarGroove = DarkestNavy;
     public static readonly SKColor PanelTopTint = FromHex("202435");
     public static readonly SKColor Disabled = FromHex("262A3B");
 
@@ -17,9 +17,9 @@ public static class Theme
     public static readonly SKColor LineColour = Bone.WithAlpha(26), CardOutline = Bone.WithAlpha(61);
 
     // Amber is for the main action, and marks what has just been gained.
-    public static readonly SKColor AmberTop = FromHex("FFC14D"), AmberBottom = FromHex("FFA81F"), Amber = FromHex("FFB22E");
-    public static readonly SKColor AmberHoverTop = FromHex("FFD47C"), AmberHoverBottom = FromHex("FFBC45");
-    public static readonly SKColor AmberPressedTop = FromHex("F0951A"), AmberPressedBottom = FromHex("F6A32B");
+    public static readonly SKColor AmberGradientTop = FromHex("FFC14D"), AmberGradientBottom = FromHex("FFA81F"), Amber = FromHex("FFB22E");
+    public static readonly SKColor HoveredAmberGradientTop = FromHex("FFD47C"), HoveredAmberGradientBottom = FromHex("FFBC45");
+    public static readonly SKColor PressedAmberGradientTop = FromHex("F0951A"), PressedAmberGradientBottom = FromHex("F6A32B");
 
     public static readonly SKColor Good = FromHex("83D457"), Bad = FromHex("F45353");
 
@@ -28,7 +28,7 @@ public static class Theme
     /// sky, on a button under the pointer, and in very small numbers.
     /// </summary>
     public static readonly SKColor PaleRed = Mix(Bad, Bone, .3f);
-    public static readonly SKColor GoodTextOnLight = FromHex("2B7430"), BadTextOnLight = FromHex("BA1414");
+    public static readonly SKColor GreenTextOnLight = FromHex("2B7430"), RedTextOnLight = FromHex("BA1414");
     public static readonly SKColor Caution = FromHex("FFDD2E"), TextOnCaution = TextOnLight;
     public static readonly SKColor DangerTopColour = FromHex("B8423F"), DangerBottomColour = FromHex("9C322F");
 

@@ -9,7 +9,7 @@ public class CrateTimerEffect : UIElement
     public bool isRunning;
     private double mTimer;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         for (var i = 0; i < 5; i++)
         {

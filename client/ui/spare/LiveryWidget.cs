@@ -5,7 +5,7 @@ public class LiveryWidget : BaseLiveryWidget
 {
     public Label nameText, liveryName;
 
-    protected override void Layout(Ui ui) => LayoutCard(ui, card =>
+    protected override void Layout(UIBuilder ui) => LayoutCard(ui, card =>
     {
         card.Name(out liveryName).AlongBottom(22, 28, 12, 8);
         card.Small(out nameText).AlongBottom(18, 10, 32, 8);

@@ -6,7 +6,7 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStatsWidget
     public Node carStatsObject, driverStatsObject;
     public Toggle carStatsToggle, driverStatsToggle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Tabs(tabs =>
         {
@@ -52,7 +52,7 @@ public class UICarStatsWidgetWithToggle : UICarStatsWidget
 {
     public Toggle car1Toggle, car2Toggle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Tabs(tabs =>
         {

@@ -5,7 +5,7 @@ public sealed class UINavBarSessionWeather : UIElement
     public Label weatherTypeLabel;
     public Slider waterSlider;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Row(row =>
         {

@@ -17,7 +17,7 @@ public class UIPerformanceStat : UIElement
     public bool isImprovingStats { get; private set; }
     public int addedToStatDelta { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 36;
         ui.Row(row =>
@@ -108,7 +108,7 @@ public class UIDriverStatsWidget : UIElement
 {
     public UIPerformanceStat[] driverStats;
 
-    protected override void Layout(Ui ui) => ui.Column(rows => driverStats = rows.AddMany<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
+    protected override void Layout(UIBuilder ui) => ui.Column(rows => driverStats = rows.AddMany<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
 
     public void SetImproveStats(bool inEnableStatImprovement)
     {
@@ -127,7 +127,7 @@ public class UIStatsWidget : UIDriverStatsWidget
     public Toggle showDescriptionsToggle;
     public UIPerformanceStat[] engineerStats;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.Column(rows => engineerStats = rows.AddMany<UIPerformanceStat>(3), 2).AlongTop(3 * 38, 6 * 38 + 12);

@@ -17,7 +17,7 @@ public class UIRadialButton : UIElement
     private float mHoldTime;
     private bool mActive;
 
-    protected override void Layout(Ui ui) => ui.IconButton(out button, "cog").Fill();
+    protected override void Layout(UIBuilder ui) => ui.IconButton(out button, "cog").Fill();
 
     /// <summary>The ring-shaped menu that this button opens.</summary>
     public UIRadialPanel? targetPanel
@@ -104,7 +104,7 @@ public class UIRadialSubButton : UIElement
     public Icon icon;
     private Graphic _disc = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(40, 40);
         ui.Put("Disc", out _disc).Fill();
@@ -175,14 +175,14 @@ public class UISessionHUDButton : UIRadialSubButton
     public UISessionHUDOrdersPanel ordersPanel = null!;
     public EngineMode engineMode = EngineMode.Low;
     public DrivingStyle drivingStyle = DrivingStyle.Attack;
-    public bool shouldLetTeamMateBy = true;
+    public bool isOrderToLetTeamMateBy = true;
 
     public override void OnButtonSelected()
     {
         base.OnButtonSelected();
         if (mode == UISessionHUDOrdersPanel.Mode.Engine) ordersPanel.SetEngineMode(engineMode);
         if (mode == UISessionHUDOrdersPanel.Mode.DrivingStyle) ordersPanel.SetDrivingStyle(drivingStyle);
-        if (mode == UISessionHUDOrdersPanel.Mode.TeamOrders) ordersPanel.SetTeamOrder(shouldLetTeamMateBy);
+        if (mode == UISessionHUDOrdersPanel.Mode.TeamOrders) ordersPanel.SetTeamOrder(isOrderToLetTeamMateBy);
     }
 
     public override void OnButtonDeselected()

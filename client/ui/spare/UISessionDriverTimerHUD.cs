@@ -8,7 +8,7 @@ public class UISessionDriverTimerHUD : UIElement
     public Node leaderDelta, objectiveDelta, pace;
     private ICarView? _car;
 
-    protected override void Layout(Ui ui) => ui.Column(rows =>
+    protected override void Layout(UIBuilder ui) => ui.Column(rows =>
     {
         Delta(rows, out leaderDeltaPositionLabel, out leaderDeltaTimeLabel).GetNode(out leaderDelta);
         Delta(rows, out objectiveDeltaPositionLabel, out objectiveDeltaTimeLabel).GetNode(out objectiveDelta);
@@ -16,7 +16,7 @@ public class UISessionDriverTimerHUD : UIElement
         lapTimesCaption.SetLocalisedText(Texts.LapTimes);
     }, 4).Fill();
 
-    private static PlacedElement Delta(Ui rows, out Label position, out Label time)
+    private static PlacedElement Delta(UIBuilder rows, out Label position, out Label time)
     {
         Label left = null!, right = null!;
         var row = rows.Row(rowContent =>
@@ -60,7 +60,7 @@ public class UIDataCenterButton : UIElement
     public UIScreenType goToScreenQualifying = UIScreenType.QualifyingScreen, goToScreenRace = UIScreenType.SessionHUD;
     private Button mButton = null!;
 
-    protected override void Layout(Ui ui) => ui.IconButton(out mButton, "info").Fill();
+    protected override void Layout(UIBuilder ui) => ui.IconButton(out mButton, "info").Fill();
 
     protected override void OnCreate() => mButton.Clicked.Add(OnButton);
 

@@ -10,7 +10,7 @@ public class UISessionTeamModeDriverVoteWidget : UIElement
     public Button hideButton, showButton;
     private Node _votePanel = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(vote =>
         {
@@ -35,7 +35,7 @@ public class UISessionTeamModeDriverVoteWidget : UIElement
 /// <summary>A driver who can be voted for.</summary>
 public class UISessionDriverVoteEntry : UIElement
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         new PlacedElement(Node).Grow().Height(48);
         Node.Add<UIElementBackground>().Kind = Surface.Row;

@@ -5,7 +5,7 @@ public class UIStintDataEntry : UIElement
     public Label timeLabel, lapsLabel;
     public Node fastestStintContainer;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Add(out tyreIcon).At(0, 4, 24, 24);
@@ -22,7 +22,7 @@ public class UIStintDataWidget : UIElement
     public UIGridList list;
     public Node noTimeSetContainer;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out list).Fill();
         ui.Small(Texts.NoTimeYet, TextColour.Faint).AlongTop(32).GetNode(out noTimeSetContainer);

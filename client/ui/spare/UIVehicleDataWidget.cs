@@ -16,7 +16,7 @@ public class UIVehicleDataWidget : UIElement
     public Node[] lockedEngineModeObjects = [];
     private ICarView? _car;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 152;
         ui.Column(rows =>
@@ -28,19 +28,19 @@ public class UIVehicleDataWidget : UIElement
         }).Pad(8).Fill().On(Surface.Panel);
         lockedEngineModeObjects = [.. engineModeToggles.Select(entry =>
         {
-            new Ui(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12).GetNode(out var lockIcon);
+            new UIBuilder(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12).GetNode(out var lockIcon);
             return lockIcon;
         })];
     }
 
-    internal static EngineModeToggle[] EngineModes(Ui rows, EngineMode[] modes) =>
+    internal static EngineModeToggle[] EngineModes(UIBuilder rows, EngineMode[] modes) =>
         LayoutChoices<EngineMode, EngineModeToggle>(rows, modes, SimLocalisation.GetEningeModeID, (toggle, mode) => new(toggle, mode));
 
-    internal static DrivingStyleToggle[] LayoutDrivingStyles(Ui rows, DrivingStyle[] styles) =>
+    internal static DrivingStyleToggle[] LayoutDrivingStyles(UIBuilder rows, DrivingStyle[] styles) =>
         LayoutChoices<DrivingStyle, DrivingStyleToggle>(rows, styles, SimLocalisation.GetDrivingStyleID, (toggle, style) => new(toggle, style));
 
     /// <summary>A row of toggles of which one is on.</summary>
-    private static T[] LayoutChoices<TValue, T>(Ui rows, TValue[] values, Func<TValue, string> name, Func<Toggle, TValue, T> entry)
+    private static T[] LayoutChoices<TValue, T>(UIBuilder rows, TValue[] values, Func<TValue, string> name, Func<Toggle, TValue, T> entry)
     {
         var entries = new T[values.Length];
         rows.Row(row =>
@@ -52,7 +52,7 @@ public class UIVehicleDataWidget : UIElement
                 entries[i] = entry(toggle, values[i]);
             }
             row.Node.Add<ToggleGroup>();
-            Ui.JoinGroup(row.Node);
+            UIBuilder.JoinGroup(row.Node);
         }).Height(40);
         return entries;
     }
@@ -111,7 +111,7 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
     public DrivingStyleToggle[] drivingStyleToggles = [];
     public EngineModeToggle[] engineModeToggles = [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out openButton, buttonContent =>
         {

@@ -5,7 +5,7 @@ public class VehicleTypeWidget : BaseLiveryWidget
 {
     public Label nameText, liveryCountText, variationCountText;
 
-    protected override void Layout(Ui ui) => LayoutCard(ui, card =>
+    protected override void Layout(UIBuilder ui) => LayoutCard(ui, card =>
     {
         card.Name(out nameText).AlongBottom(22, 28, 12, 8);
         card.Row(liveryCountsRow =>

@@ -13,7 +13,7 @@ public class WeatherForecastWidget : UIElement
     private readonly WeatherLapData mLapData = new();
     private int mLapNumberOnLastUpdate = -1;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Row(row =>
         {
@@ -23,20 +23,20 @@ public class WeatherForecastWidget : UIElement
             foreach (var lapBar in informationBar) new PlacedElement(lapBar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
         ui.Put("Bands", out waterLevelBands).AlongBottom(12);
-        waterLevelBands.Painter = PaintTyreWaterRanges;
+        waterLevelBands.Painter = PaintBestWaterRangePerTyre;
     }
 
     /// <summary>
     /// Draws a scale for the water on the track, from dry at the left to very wet at the right. A coloured
     /// band for each kind of tyre covers the part of the scale for which these tyres are best.
     /// </summary>
-    private static void PaintTyreWaterRanges(SKCanvas canvas, SKRect rect)
+    private static void PaintBestWaterRangePerTyre(SKCanvas canvas, SKRect rect)
     {
-        canvas.Fill(rect, Theme.Dark0, 3);
+        canvas.Fill(rect, Theme.DarkestNavy, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
             var (from, to) = TyrePerformanceUtility.GetBestWaterRange(tread);
-            canvas.Fill(Shapes.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.GetTreadColour(from / 100f).Alpha(.7f), 3);
+            canvas.Fill(ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.GetTreadColour(from / 100f).Alpha(.7f), 3);
         }
     }
 
@@ -47,7 +47,7 @@ public class WeatherForecastWidget : UIElement
         if (RaceHudValues.Race is { } race && Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
     }
 
-    public void UpdateUI(IRaceView race)
+    public void UpdateUI(IReadOnlyRace race)
     {
         mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
         var first = Math.Max(1, mLapNumberOnLastUpdate - PastLapCount);

@@ -70,8 +70,8 @@ public sealed class CarEngineSoundGenerator
     private readonly EngineSound _sound;
     private readonly float[] _whinePhases;
     private uint _seed;
-    private float _cyclePhase, _cycleLength = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
-    private StateVariableFilter _hissFilter, _throttleFilter;
+    private float _cyclePhase, _engineCycleSpeedFactor = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
+    private StateVariableFilter _hissFilter, _lowPassFilter;
     private BiquadFilter _lowResonanceFilter, _highResonanceFilter;
     private int _samplesUntilUpdate;
 
@@ -108,15 +108,15 @@ public sealed class CarEngineSoundGenerator
             _samplesUntilUpdate = 31;
             _smoothedSpeed += (EngineSpeedFraction - _smoothedSpeed) * 0.019f;      // time constant: 35 ms
             _smoothedLoad += (Load - _smoothedLoad) * 0.0165f;   // time constant: 40 ms
-            _throttleFilter.Set(_sound.MinFilterFrequency * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
+            _lowPassFilter.Set(_sound.MinFilterFrequency * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
         }
 
         var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;
-        _cyclePhase += turnsPerSample / 2 * _cycleLength;
+        _cyclePhase += turnsPerSample / 2 * _engineCycleSpeedFactor;
         if (_cyclePhase >= 1)
         {
             _cyclePhase -= 1;
-            _cycleLength = 1 + 0.004f * GetNoise();
+            _engineCycleSpeedFactor = 1 + 0.004f * GetNoise();
         }
         var place = _cyclePhase * 2048;
         var index = (int)place;
@@ -128,7 +128,7 @@ public sealed class CarEngineSoundGenerator
         x += _hissFilter.BandPass(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _smoothedLoad);
         x = _highResonanceFilter.Next(_lowResonanceFilter.Next(x));
         x = 0.7f * MathF.Tanh(1.5f * x);
-        x = _throttleFilter.Low(x);
+        x = _lowPassFilter.Low(x);
 
         _turnsPerSample = turnsPerSample;
         for (var i = 0; i < _whinePhases.Length; i++)

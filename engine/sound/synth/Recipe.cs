@@ -24,7 +24,7 @@ internal sealed class SoundLayer
     }
 
     public float Number(string key, float fallback) => Has(key) ? Curve.Number(Text(key)) : fallback;
-    public Curve GetCurve(string key, float fallback, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : fallback;
+    public Curve GetCurveOverDuration(string key, float fallback, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : fallback;
 
     /// <summary>Reads a key with two numbers, such as <c>rate/depth</c>.</summary>
     public (float First, float Second) Pair(string key)

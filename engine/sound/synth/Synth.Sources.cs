@@ -16,7 +16,7 @@ internal sealed partial class Synth
         }
 
         var own = layer.Has("f");
-        var pitch = own ? layer.GetCurve("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
+        var pitch = own ? layer.GetCurveOverDuration("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
         var pitchRatio = layer.Number("x", 1) * playedNote.PitchRatio;
         var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
@@ -216,7 +216,7 @@ internal sealed partial class Synth
 
     private void Engine(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
-        Curve engineSpeed = layer.GetCurve("rev", .7f, seconds), load = layer.GetCurve("load", 1, seconds);
+        Curve engineSpeed = layer.GetCurveOverDuration("rev", .7f, seconds), load = layer.GetCurveOverDuration("load", 1, seconds);
         var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed);
         for (var n = 0; n < sound.Length / 2; n++)
         {

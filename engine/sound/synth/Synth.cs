@@ -138,13 +138,13 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         else if (layer.Has("n"))
         {
             var count = (int)layer.Number("n", 1);
-            var interval = layer.GetCurve("every", 0.1f, count - 1);
+            var interval = layer.GetCurveOverDuration("every", 0.1f, count - 1);
             for (float i = 0, time = 0; i < count; time += interval.At(i), i++) yield return CreateRepetition((int)i, count, time);
         }
         else if (layer.Has("rate"))
         {
             var seconds = layer.Number("for", whole);
-            var repetitionRate = layer.GetCurve("rate", 1, seconds);
+            var repetitionRate = layer.GetCurveOverDuration("rate", 1, seconds);
             float gainVariationInDecibels = layer.Number("grnd", 6), panVariation = layer.Number("spread", 0.8f);
             for (var time = 0f; ;)
             {
@@ -213,7 +213,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         bool hasHighPass = layer.Has("hp"), hasBandPass = layer.Has("bp"), hasLowPass = layer.Has("lp");
         if (!hasHighPass && !hasBandPass && !hasLowPass && !layer.Has("dr")) return;
 
-        Curve highPassFrequency = layer.GetCurve("hp", 0, seconds), bandPassFrequency = layer.GetCurve("bp", 0, seconds), lowPassFrequency = layer.GetCurve("lp", 0, seconds);
+        Curve highPassFrequency = layer.GetCurveOverDuration("hp", 0, seconds), bandPassFrequency = layer.GetCurveOverDuration("bp", 0, seconds), lowPassFrequency = layer.GetCurveOverDuration("lp", 0, seconds);
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var distortion = layer.Number("dr", 0);
@@ -247,7 +247,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
     private static void Send(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds, SoundBuses buses)
     {
         var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
-        var pan = layer.GetCurve("pan", 0, seconds);
+        var pan = layer.GetCurveOverDuration("pan", 0, seconds);
         var (tremoloRate, depth) = layer.Pair("trem");
         var reverbText = playedNote.ReverbDecibelsText ?? layer.Text("rv");
         float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0, echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;

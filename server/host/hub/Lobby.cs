@@ -10,7 +10,7 @@ internal sealed class LobbyMember(string player, EnterLobbyReply permissions, do
     private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
-    public EnterLobbyReply Permissions = permissions;
+    public EnterLobbyReply EntryReply = permissions;
 
     /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
     public double LastPingTime = now;

@@ -341,7 +341,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
                 if (CanStart(participants)) (lobby.State, lobby.Start, lobby.RaceParticipants) = (GroupState.Queue, server.Now + CountdownSeconds, participants);
                 else if (!isVipStatusUpToDate)
                 {
-                    RecheckMembership(host, lobby);
+                    RecheckVipMembership(host, lobby);
                     return;
                 }
             }
@@ -353,14 +353,14 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     /// <summary>
     /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (permissions, _) =>
+    private void RecheckVipMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (permissions, _) =>
     {
         if (lobby.FindMember(host.PlayerId) is not { } member) ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
-        else if (permissions != null) member.Permissions = permissions;
+        else if (permissions != null) member.EntryReply = permissions;
         Start(host, lobby.Id, isVipStatusUpToDate: true);
     });
 
-    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ Permissions.CanRaceAlone: true }];
+    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ EntryReply.CanRaceAlone: true }];
 
     public void Update(double now)
     {
@@ -427,7 +427,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     private void Open(Lobby lobby)
     {
         lobby.State = GroupState.InQueue;
-        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].Permissions.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].EntryReply.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
         var participants = lobby.RaceParticipants;
         string[] players = [.. participants.Select(member => member.Player)];
         server.RunInBackground(() => Match.Open(server, hub, options, criteria, players), (match, failure) =>

@@ -10,20 +10,20 @@ namespace MatchServer;
 /// only a limited number may wait for it. While many wait, an address that has sent invalid
 /// requests may only send two a second. If the server is full, players wait in a queue.
 /// </summary>
-internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
+internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKeyPair key)
 {
-    private const int MaxPendingRequests = 1000, MaxRateLimitedAddresses = 10_000, MaxPendingRequestsWithoutRateLimit = 50;
+    private const int MaxPendingRequests = 1000, MaxRateLimitedAddresses = 10_000, PendingRequestsBeforeRateLimiting = 50;
     private const double WaitingPlayerTimeoutSeconds = 30;
 
     /// <summary>
     /// A login request, and the signature that proves to the player that this is the true server.
     /// The signature is null if the request must be refused, because its ticket from the backend isn't the player's.
     /// </summary>
-    private sealed record DecryptedLoginRequest(ORDAuthRequest Request, byte[]? ServerSignature);
+    private sealed record DecryptedLoginRequest(ORDAuthRequest Request, byte[]? ServerSignatureOfAuthCode);
 
     private sealed class WaitingPlayer(long ticket, DecryptedLoginRequest checkedRequest, IPEndPoint address, double lastPingTime)
     {
-        public long QueueTicket => ticket;
+        public long QueueEntryId => ticket;
         public DecryptedLoginRequest Login => checkedRequest;
         public IPEndPoint Address => address;
         public double LastPingTime = lastPingTime;
@@ -43,7 +43,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
-            || _sendersBeingChecked.Count > MaxPendingRequestsWithoutRateLimit && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
+            || _sendersBeingChecked.Count > PendingRequestsBeforeRateLimiting && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
         var fingerprint = UsedLoginRequests.GetFingerprint(request);
         if (_usedLoginRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);
@@ -52,7 +52,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
             _sendersBeingChecked.Remove(from);
             if (failure != null) SendRefusal(from, RSPAuthErrorStatus.InternalServerError);
             else if (checkedRequest == null) LimitRequestsFromAddress(from);
-            else if (checkedRequest.ServerSignature == null)
+            else if (checkedRequest.ServerSignatureOfAuthCode == null)
             {
                 LimitRequestsFromAddress(from);
                 SendRefusal(from, RSPAuthErrorStatus.InvalidSessionID);
@@ -118,7 +118,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
         _waitingPlayers.Add(place);
         hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(new RSPAuthRequestQueue
         {
-            verificationCode = checkedRequest.ServerSignature!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueTicket,
+            verificationCode = checkedRequest.ServerSignatureOfAuthCode!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueEntryId,
         }));
     }
 
@@ -133,7 +133,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
             : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
         hub.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(new RSPAuthRequestSuccess
         {
-            verificationCode = checkedRequest.ServerSignature!, response = status, playerSessionID = session.Id,
+            verificationCode = checkedRequest.ServerSignatureOfAuthCode!, response = status, playerSessionID = session.Id,
         }));
     }
 
@@ -147,7 +147,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
     {
         if (bytes.Length < 8) return;
         var ticket = BitConverter.ToInt64(bytes);
-        var place = _waitingPlayers.FindIndex(waitingPlayer => waitingPlayer.QueueTicket == ticket && waitingPlayer.Address.Equals(from));
+        var place = _waitingPlayers.FindIndex(waitingPlayer => waitingPlayer.QueueEntryId == ticket && waitingPlayer.Address.Equals(from));
         if (place < 0) return;
         _waitingPlayers[place].LastPingTime = server.Now;
         var waitingPlayer = _waitingPlayers[place];

@@ -29,7 +29,7 @@ public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Mat
 public sealed class MessageRouter
 {
     private const double BackendReportIntervalSeconds = 5, SessionTimeoutSeconds = 60, MaxShutdownSeconds = 60;
-    private const int MaxStatusRequestAddresses = 10_000;
+    private const int MaxTrackedStatusRequesters = 10_000;
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
@@ -38,7 +38,7 @@ public sealed class MessageRouter
     private readonly Dictionary<long, PlayerSession> _sessions = [];
     private readonly Dictionary<string, PlayerSession> _sessionsByPlayer = [];
     private readonly Dictionary<string, Match> _matchesByPlayer = [];
-    private readonly TokenBucket _strangerReplyLimit = new(5000, 5000), _errorLogLimit = new(0.1, 10);
+    private readonly TokenBucket _replyLimitBeforeLogin = new(5000, 5000), _errorLogLimit = new(0.1, 10);
 
     /// <summary>Limits how often each address may ask for the server's status.</summary>
     private readonly Dictionary<IPAddress, TokenBucket> _statusRequestLimits = [];
@@ -48,7 +48,7 @@ public sealed class MessageRouter
     private readonly List<IMatchmakingService> _services;
     private double _lastBackendReportTime;
 
-    internal MessageRouter(MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
+    internal MessageRouter(MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKeyPair key)
     {
         (_server, _options, _socket) = (server, options, socket);
         _loginHandler = new(this, server, options, socket, key);
@@ -85,12 +85,12 @@ public sealed class MessageRouter
         foreach (var service in _services) service.Update(now);
         HasActiveRaces = _matchesByPlayer.Values.Any(match => !match.IsResultNoLongerNeeded);
         if (now - _lastBackendReportTime < BackendReportIntervalSeconds) return;
-        SendStatusToBackend();
+        SendServerStatusToBackend();
         foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
         foreach (var (player, match) in _matchesByPlayer.Where(entry => entry.Value.IsClosed).ToArray()) _matchesByPlayer.Remove(player);
     }
 
-    internal void SendStatusToBackend()
+    internal void SendServerStatusToBackend()
     {
         (_lastBackendReportTime, MatchCount) = (_server.Now, Matches.Count);
         var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
@@ -167,7 +167,7 @@ public sealed class MessageRouter
     /// </summary>
     private bool CanRequestStatus(IPAddress who)
     {
-        if (_statusRequestLimits.Count >= MaxStatusRequestAddresses) _statusRequestLimits.Clear();
+        if (_statusRequestLimits.Count >= MaxTrackedStatusRequesters) _statusRequestLimits.Clear();
         if (!_statusRequestLimits.TryGetValue(who, out var requestLimit)) _statusRequestLimits[who] = requestLimit = new(100, 200);
         return requestLimit.TryTakeToken(_server.Now);
     }
@@ -175,7 +175,7 @@ public sealed class MessageRouter
     /// <summary>Answers a sender who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
     internal void ReplyToStranger(IPEndPoint who, MessageType type, NetworkPacketMessage message)
     {
-        if (_strangerReplyLimit.TryTakeToken(_server.Now)) SendUnencrypted(who, type, message);
+        if (_replyLimitBeforeLogin.TryTakeToken(_server.Now)) SendUnencrypted(who, type, message);
     }
 
     /// <summary>Sends a message without encryption.</summary>

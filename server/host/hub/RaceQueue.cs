@@ -24,7 +24,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
     /// race. When a tournament opens, players with slow machines join a little later. Without this delay, the others would
     /// already have left the queue, and the latecomers would race alone.
     /// </summary>
-    private const double WaitWhenFullSeconds = 2;
+    private const double WaitForLatecomersSeconds = 2;
 
     /// <summary>How many seconds a player in the queue may be silent and still be put into a race. His game sends a ping every second.</summary>
     private const double MaxPlayerSilenceSeconds = 4;
@@ -51,7 +51,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
                 // Sends the details of the player's match on each ping, until his game joins the match.
-                if (hub.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.Details));
+                if (hub.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.RaceSettingsMessage));
                 else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId)) SendReply(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
             default: return false;
@@ -89,7 +89,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
         (group.Last, group.IsNobodyElseOnline) = (server.Now, false);
         SendReply(session, RSPQueueJoinStatus.Successfull);
         string[] players = [.. group.Players.Select(other => other.PlayerId)];
-        server.RunInBackground(() => options.Backend.IsAnyOtherPlayerOnline(players), (isAnybodyElseOnline, failure) =>
+        server.RunInBackground(() => options.Backend.IsAnyPlayerOnlineExcept(players), (isAnybodyElseOnline, failure) =>
             group.IsNobodyElseOnline = failure == null && !isAnybodyElseOnline && group.Players.Count == players.Length);
     }
 
@@ -124,7 +124,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
             group.Players.RemoveAll(player => now - player.LastPacketTime > DisconnectedAfterSeconds);
             var presentPlayers = group.Players.FindAll(player => now - player.LastPacketTime < MaxPlayerSilenceSeconds);
             var isRaceDue = presentPlayers.Count > 0 && (group.IsNobodyElseOnline || now - group.Last > WaitAfterLastJoinSeconds || now - group.First > MaxWaitAfterFirstJoinSeconds
-                || presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitWhenFullSeconds || now - group.First > WaitAfterLastJoinSeconds));
+                || presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitForLatecomersSeconds || now - group.First > WaitAfterLastJoinSeconds));
             // Players are divided evenly between races, otherwise the eleventh would race alone.
             var races = (presentPlayers.Count + MaxPlayers - 1) / MaxPlayers;
             if (isRaceDue)

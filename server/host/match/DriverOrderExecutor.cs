@@ -51,7 +51,7 @@ public static class DriverOrderExecutor
         {
             orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalSeconds, tyrePitTime = reply.TyreChangeSeconds, fuelPitTime = reply.RefuelSeconds,
             repairTimeImpact = reply.RepairSeconds, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.UnchangedTyres,
-            targetFuelLevel = reply.TargetFuel01,
+            targetFuelLevel = reply.TargetFuelFraction,
         };
     }
 

@@ -67,7 +67,7 @@ public sealed class Match
     private readonly MatchSetup _plan;
     private readonly Simulation _simulation = new();
     private readonly SimContext _simulationContext;
-    private readonly MessageMerger _messageMerger = new();
+    private readonly MessageMerger _splitMessageMerger = new();
     private readonly Participant[] _participants;
     private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _receivedMessages = [];
     private readonly (short Entry, double Time)[] _latestSmileyByTeam = new (short, double)[PlayerManager.maxPlayers];
@@ -86,7 +86,7 @@ public sealed class Match
     private MSG_Response_ResourceData? _matchTimetableMessage;
     private RSPPlayerQualifyingData[]? _startingGrid;
     private MSG_Wrapper_OnSetupTeams? _teamsSetupMessage;
-    private bool _isMatchTimetableBroughtForward, _areTeamsSetUp;
+    private bool _isRaceStartEarlierThanPlanned, _areTeamsSetUp;
 
     /// <summary>Whether the backend has answered the request for the grid, even if it couldn't give one.</summary>
     private volatile bool _hasBackendStartingGridReply;
@@ -121,7 +121,7 @@ public sealed class Match
     {
         (_server, _hub, _options, _plan, _openedTime) = (server, hub, options, plan, server.Now);
         _participants = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
-        Details = new()
+        RaceSettingsMessage = new()
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
             rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
@@ -138,7 +138,7 @@ public sealed class Match
         _simulation.SetupDesignData(plan.CreateSimulationConfig(options.LapCount));
     }
 
-    public RSPMatchDetails Details { get; }
+    public RSPMatchDetails RaceSettingsMessage { get; }
 
     /// <summary>The race itself, for tests that compare it with what players see.</summary>
     public RaceManager Race => _simulation.raceManager;
@@ -289,7 +289,7 @@ public sealed class Match
     {
         if (_stage != Stage.Setup || _setupEndTime - now <= StageDurations.Qualifying || !HaveAllChosenTyres) return;
         SetMatchTimetable(_matchTimetableMessage!.setupStartTimeSynced / 1000.0, now + StageDurations.Qualifying);
-        _isMatchTimetableBroughtForward = true;
+        _isRaceStartEarlierThanPlanned = true;
         foreach (var participant in _participants)
             if (participant is { HasLeft: false, Session: { } session }) SendMatchTimetable(participant, session);
     }
@@ -364,7 +364,7 @@ public sealed class Match
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
                 if (ping.messageType == MessageType.PING_Resources) Load(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendRaceStartData(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
+                else if (ping.messageType == MessageType.PING_Setup) ReplyToSetupPing(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
@@ -416,11 +416,11 @@ public sealed class Match
     }
 
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
-    private void SendRaceStartData(Participant participant, PlayerSession to, PingSetupStage stage)
+    private void ReplyToSetupPing(Participant participant, PlayerSession to, PingSetupStage stage)
     {
         // If the race starts earlier than planned, sends the new times again,
         // because a player who has missed them would be late for the grid.
-        if (_isMatchTimetableBroughtForward) SendMatchTimetable(participant, to);
+        if (_isRaceStartEarlierThanPlanned) SendMatchTimetable(participant, to);
         if (_teamsSetupMessage == null) return;
         (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
@@ -451,7 +451,7 @@ public sealed class Match
     {
         while (_simulation.output.outputMessages.TryDequeue(out var packet))
         {
-            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _messageMerger.ReceivePacket(packet, DeliverMessage);
+            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _splitMessageMerger.ReceivePacket(packet, DeliverMessage);
             else DeliverMessage(packet);
             NetworkPacketPool.ReturnPacket(packet);
         }

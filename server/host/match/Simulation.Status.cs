@@ -54,17 +54,17 @@ public sealed partial class Simulation
     private static void LogSection(string title, object of)
     {
         Debug.Log(title);
-        foreach (var (name, value) in GetSimpleMemberValues(of)) Debug.Log($"{name} - {value}");
+        foreach (var (name, value) in FormatPropertiesAndFields(of)) Debug.Log($"{name} - {value}");
     }
 
     private static void List<T>(string title, IEnumerable<T> items)
     {
         Debug.Log(title);
-        foreach (var item in items) Debug.Log(IsSimpleType(typeof(T)) ? Text(item) : string.Join(" - ", GetSimpleMemberValues(item!).Select(value => $"{value.Name} {value.Value}")));
+        foreach (var item in items) Debug.Log(IsSimpleType(typeof(T)) ? Text(item) : string.Join(" - ", FormatPropertiesAndFields(item!).Select(value => $"{value.Name} {value.Value}")));
     }
 
     /// <summary>All public properties and fields of an object that fit on one line.</summary>
-    private static IEnumerable<(string Name, string Value)> GetSimpleMemberValues(object of)
+    private static IEnumerable<(string Name, string Value)> FormatPropertiesAndFields(object of)
     {
         foreach (var property in of.GetType().GetProperties(BindingFlags.Public | BindingFlags.Instance))
             if (property.CanRead && IsSimpleType(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));

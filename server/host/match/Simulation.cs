@@ -76,7 +76,7 @@ public sealed partial class Simulation : TutorialSimulation
     {
         messageProcessor.ForgetOrders(team);
         foreach (var car in raceManager.vehicleManager.vehicles)
-            if (car.player.teamIndex == team) car.strategy.OnPlayerReloadsRace();
+            if (car.player.teamIndex == team) car.strategy.OnPlayerRejoinsRace();
     }
 
     /// <summary>The current state of the race, as it is sent to all players.</summary>

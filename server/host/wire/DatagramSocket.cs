@@ -31,7 +31,7 @@ public sealed class DatagramSocket : IDisposable
         if (isDualStack)
         {
             _socket.DualMode = true;
-            PreferPermanentAddress();
+            AvoidTemporaryIPv6SourceAddress();
         }
         // A public server and one inside a game can share the port on the same machine, because each has its own addresses.
         _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
@@ -54,7 +54,7 @@ public sealed class DatagramSocket : IDisposable
     /// Makes the server answer from the address that its name leads to. Many Linux machines also take a
     /// new IPv6 address every day and answer from that one, which games don't accept as the server's.
     /// </summary>
-    private void PreferPermanentAddress()
+    private void AvoidTemporaryIPv6SourceAddress()
     {
         const int ipv6OptionLevel = 41, addressPreferencesOption = 72, permanentAddressPreference = 2;
         try

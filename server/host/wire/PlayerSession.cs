@@ -64,7 +64,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
             if (!_packetLimit.TryTakeToken(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
-            return TryUsePacketNumber(number) ? packet : null;
+            return TryMarkPacketAsReceived(number) ? packet : null;
         }
         catch (InvalidDataException)
         {
@@ -86,7 +86,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     /// Marks a packet's number as used. Returns false if it was used before, so that a packet
     /// that was recorded and sent again is ignored. Numbers run from 1 to 32767, then start over.
     /// </summary>
-    private bool TryUsePacketNumber(short number)
+    private bool TryMarkPacketAsReceived(short number)
     {
         if (number < 1) return false;
         if (_newestPacketNumber == 0) _newestPacketNumber = (short)(number == 1 ? short.MaxValue : number - 1);

@@ -16,10 +16,10 @@ public static class LeaderboardPrizeBrackets
     /// leader always gets the highest one, however few players there are.
     /// </summary>
     public static EventLeaderboardBracket? GetBracket(EventLeaderboardBracket[] brackets, int place, int count) =>
-        brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= GetBracketEndPercentage(entry.bracketType)).MaxBy(entry => entry.bracketType);
+        brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= GetTopPercentageOfTeams(entry.bracketType)).MaxBy(entry => entry.bracketType);
 
     /// <summary>How far down an event's leaderboard a bracket reaches, in per cent of its teams.</summary>
-    public static int GetBracketEndPercentage(EventBracketPercentage bracket) => bracket switch
+    public static int GetTopPercentageOfTeams(EventBracketPercentage bracket) => bracket switch
     {
         EventBracketPercentage.Top1 => 1,
         EventBracketPercentage.Top5 => 5,

@@ -148,7 +148,7 @@ public class EventDataAsset
 }
 
 /// <summary>The last event that the player raced in, and the last one whose prizes he collected. Stored under the key "EventData".</summary>
-public class PlayerEventData
+public class LastPlayedEvent
 {
     public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1, lastPlayedDay = -1;
 }

@@ -1,10 +1,10 @@
 namespace Career;
 
 /// <summary>
-/// The nine computer teams of a championship. The championship decides how strong they are, and <see cref="RivalTeams"/>
+/// The nine computer teams of a championship. The championship decides how strong they are, and <see cref="BuiltInTeams"/>
 /// gives each its own strengths and weaknesses. In addition, their values change a little at random every week.
 /// </summary>
-public sealed class ComputerTeams(CareerContent content)
+public sealed class ComputerTeams(GameContent content)
 {
     public const int Count = 9;
 
@@ -25,7 +25,7 @@ public sealed class ComputerTeams(CareerContent content)
 
     // ---- Tournament teams, which replace the nine computer teams ----
 
-    public const string TournamentTeamNameGroup = "masters";
+    public const string TournamentTeamGroupID = "masters";
     private const char TournamentTeamNumberPrefix = '@';
 
     public static string CreateTournamentTeamID(int championship, int computerTeamIndex, int tournamentTeamNumber) => $"{Id(championship, computerTeamIndex)}{TournamentTeamNumberPrefix}{tournamentTeamNumber}";
@@ -36,7 +36,7 @@ public sealed class ComputerTeams(CareerContent content)
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
     public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var computerTeamIndex) ? null
-        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : RivalTeams.All[computerTeamIndex].Name;
+        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamGroupID, team) : BuiltInTeams.All[computerTeamIndex].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(computerTeamIndex => Id(championship, computerTeamIndex));
@@ -45,15 +45,15 @@ public sealed class ComputerTeams(CareerContent content)
     /// A team's rank by strength in a championship, from 0 for
     /// the weakest. The order is different in every championship.
     /// </summary>
-    public static int GetStrengthRank(int championship, int computerTeamIndex)
+    public static int GetWeakerTeamCount(int championship, int computerTeamIndex)
     {
         var order = Enumerable.Range(1, Count).ToArray();
         new Dice("strength", championship).Shuffle(order);
         return Array.IndexOf(order, computerTeamIndex);
     }
 
-    public static int SkillLevel(int championship, int computerTeamIndex) => 10 * Step(championship) + GetStrengthRank(championship, computerTeamIndex);
-    public static int GetMinimumSkillLevel(int championship) => 10 * Step(championship);
+    public static int SkillLevel(int championship, int computerTeamIndex) => 10 * Step(championship) + GetWeakerTeamCount(championship, computerTeamIndex);
+    public static int GetWeakestTeamSkillLevel(int championship) => 10 * Step(championship);
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
@@ -63,15 +63,15 @@ public sealed class ComputerTeams(CareerContent content)
     public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week, double strengthReduction = 0, params string[] unavailableDriverIDs)
     {
         var random = new Dice("rival", championship.ID, computerTeamIndex, week);
-        var strength = -1 + 2.0 * GetStrengthRank(championship.ID, computerTeamIndex) / (Count - 1);
-        var teamStatModifiers = RivalTeams.All[computerTeamIndex].Character;
+        var strength = -1 + 2.0 * GetWeakerTeamCount(championship.ID, computerTeamIndex) / (Count - 1);
+        var teamStatModifiers = BuiltInTeams.All[computerTeamIndex].StatModifiers;
         var halfPerformanceSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
         var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
         var step = Step(championship.ID);
         var isEndGameSeries = content.Series(series)?.EndGame == true;
 
-        var drivers = PickDrivers(championship, series, GetStrengthRank(championship.ID, computerTeamIndex), unavailableDriverIDs);
+        var drivers = PickDrivers(championship, series, GetWeakerTeamCount(championship.ID, computerTeamIndex), unavailableDriverIDs);
         var strategies = Open(content.Cards.Strategies, series, championship);
         var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
@@ -106,7 +106,7 @@ public sealed class ComputerTeams(CareerContent content)
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,
                     engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
-                PitTime = (float)((isEndGameSeries ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + teamStatModifiers.PitStopSeconds),
+                PitTime = (float)((isEndGameSeries ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + teamStatModifiers.ExtraPitStopSeconds),
             };
         }
     }
@@ -157,7 +157,7 @@ public sealed class ComputerTeams(CareerContent content)
     };
 
     private static List<T> Open<T>(List<T> cards, int series, ChampionshipData championship) where T : BalanceData =>
-        [.. cards.Where(card => Unlocks.IsUnlocked(card, series, (int)championship.Class))];
+        [.. cards.Where(card => Unlocks.IsItemUnlocked(card, series, (int)championship.Class))];
 
     /// <summary>
     /// Picks a team's two drivers, so that no driver belongs to two teams. If the player has unlocked too few drivers,
@@ -167,7 +167,7 @@ public sealed class ComputerTeams(CareerContent content)
     {
         DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !InitialDriverIDs.Contains(card.ID))];
         new Dice("seats", championship.ID).Shuffle(drivers);
-        drivers = [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
+        drivers = [.. drivers.OrderBy(card => Unlocks.IsItemUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
         // If a driver races for a player, another one takes his seat. All other drivers stay in their teams.
         var substitutes = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !unavailableDriverIDs.Contains(card.ID)));
         return [.. drivers.Take(2 * Count).Select(card => unavailableDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];

@@ -77,7 +77,7 @@ public class ChampionshipData
     public bool IsTutorialChampionship() => ID == TutorialChampionshipID;
 
     /// <summary>The average level of the other teams' departments for this type of part.</summary>
-    public int GetAverageDepartmentLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
+    public int GetAverageRivalDepartmentLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
 }
 
 public class PointsDistribution

@@ -27,7 +27,7 @@ public sealed class RaceCar
 /// A team's race values, calculated from traits, engines, parts and
 /// headquarters. Screens, qualifying and the race all use these values.
 /// </summary>
-public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, FrontendBonuses? bonuses = null)
+public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, FrontendBonuses? bonuses = null)
 {
     private readonly FrontendBonuses _headquartersBonuses = bonuses ?? new();
 

@@ -121,13 +121,13 @@ public sealed class ErrorDetails { public string? errorDetails, stackTrace; }
 /// Reads values of the remote configuration by their stored keys; all
 /// values if <paramref name="Keys"/> is null. Unknown keys are left out.
 /// </summary>
-public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<DataByKeyReply>;
+public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<ConfigOrPlayerDataReply>;
 
 /// <summary>Reads read-only player data by key: the caller's own, or the public keys of the player with <paramref name="PlayerId"/>.</summary>
 public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
-    : BackendRequest<DataByKeyReply>;
+    : BackendRequest<ConfigOrPlayerDataReply>;
 
-public sealed class DataByKeyReply { public Dictionary<string, string> Data = []; public int DataVersion; }
+public sealed class ConfigOrPlayerDataReply { public Dictionary<string, string> Data = []; public int DataVersion; }
 
 public sealed record GetStatisticsRequest(IReadOnlyList<string>? Names = null) : BackendRequest<StatisticsReply>;
 public sealed class StatisticsReply { public List<Statistic> Statistics = []; }
@@ -136,9 +136,9 @@ public sealed class Statistic { public string StatisticName = ""; public int Val
 public sealed record GetInventoryRequest : BackendRequest<InventoryReply>;
 public sealed class InventoryReply { public List<ItemInstance> Inventory = []; public Dictionary<string, int> VirtualCurrency = []; }
 
-public sealed record GetPlayerSegmentsRequest : BackendRequest<TagOrSegmentNamesReply>;
-public sealed record GetPlayerTagsRequest : BackendRequest<TagOrSegmentNamesReply>;
-public sealed class TagOrSegmentNamesReply { public List<string> Names = []; }
+public sealed record GetPlayerSegmentsRequest : BackendRequest<PlayerTagsOrSegmentsReply>;
+public sealed record GetPlayerTagsRequest : BackendRequest<PlayerTagsOrSegmentsReply>;
+public sealed class PlayerTagsOrSegmentsReply { public List<string> Names = []; }
 
 public sealed record GetPlayerProfileRequest(string? PlayerId = null) : BackendRequest<PlayerProfile>;
 

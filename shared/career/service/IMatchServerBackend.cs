@@ -84,7 +84,7 @@ public interface IMatchServerBackend
     MatchCriteria? GetMatchCriteria(string player, GameModes mode);
 
     /// <summary>Whether another player is online who might still join the race of these players.</summary>
-    bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players);
+    bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players);
 
     /// <summary>
     /// Opens a match: chooses circuit, weather and opponents, and copies the players'

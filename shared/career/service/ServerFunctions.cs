@@ -28,7 +28,7 @@ public class ServerRequestBuilder : DispatchProxy
     public RequestBase Request { get; private set; } = null!;
 
     /// <param name="call">Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
-    public static ServerRequestBuilder Record(Action<IServerFunctions> call)
+    public static ServerRequestBuilder FromCall(Action<IServerFunctions> call)
     {
         var recorder = Create<IServerFunctions, ServerRequestBuilder>();
         call(recorder);

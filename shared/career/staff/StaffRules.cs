@@ -3,7 +3,7 @@ namespace Career;
 public static class StaffRules
 {
     /// <summary>The number of free staff. The others work on projects, parts and the custom engine, or for the drivers.</summary>
-    public static int GetUnassignedStaffCount(CareerContent content, HeadquartersData headquarters, PartsData parts,
+    public static int GetUnassignedStaffCount(GameContent content, HeadquartersData headquarters, PartsData parts,
         IEnumerable<DriverCardState?> drivers, CustomEngine? engine) =>
         content.Headquarters.staffData[headquarters.StaffLevel - 1].StaffAmount
         - (headquarters.ProjectInProgress?.StaffAllocated ?? 0)

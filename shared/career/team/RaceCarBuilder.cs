@@ -15,7 +15,7 @@ public static class RaceCarBuilder
     }
 
     /// <summary>The IDs of an engine's active traits. An upgrade switches a good trait on and a bad trait off.</summary>
-    public static int[] GetActiveTraitIds(CareerContent content, EngineBalanceData engine, EngineCardState card) =>
+    public static int[] GetActiveTraitIds(GameContent content, EngineBalanceData engine, EngineCardState card) =>
         [.. engine.Traits.Where((trait, index) => card.UpgradedTraitIndices.Contains(index) != content.IsBadTrait(trait))];
 
     /// <summary>The engine modes that a car can use: the player's choice for each slot.</summary>
@@ -38,7 +38,7 @@ public static class RaceCarBuilder
         car.EngineTraitIds = [.. engine.TraitsActive.OfType<int>()];
     }
 
-    public static RaceCar Car(CareerContent content, int index, DriverBalanceData driver, DriverCardState driverCard,
+    public static RaceCar Car(GameContent content, int index, DriverBalanceData driver, DriverCardState driverCard,
         StrategyBalanceData strategy, EngineBalanceData engine, EngineCardState engineCard, PartsData parts, float pitTime,
         DateTime now, IEnumerable<TemporaryTrait>? publishedDriverTraits = null)
     {

@@ -10,10 +10,10 @@ public sealed class ScriptedRace
 
     /// <summary>How many seconds of the race pass per second on screen.</summary>
     public float Pace = 1;
-    public List<ScriptedStage> Stages = [];
+    public List<ScriptedRacePhase> Stages = [];
 }
 
-public sealed class ScriptedStage
+public sealed class ScriptedRacePhase
 {
     /// <summary>The stage's name. Only for people who read the file.</summary>
     public string Name = "";

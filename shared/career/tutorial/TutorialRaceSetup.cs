@@ -22,16 +22,16 @@ public static class TutorialRaceSetup
 
     private static readonly int[] Modes = [(int)EngineMode.High, (int)EngineMode.Medium, (int)EngineMode.Low];
 
-    public static TeamRaceStats GetPlayerStats(CareerContent content, RaceTeam team, int performance) =>
+    public static TeamRaceStats GetPlayerStats(GameContent content, RaceTeam team, int performance) =>
         CreateStats(content, team, [performance, performance], [team.GetReliability(0), team.GetReliability(1)], team.GetPitTime(0));
 
-    public static TeamRaceStats GetOpponentStats(CareerContent content, TutorialSimTeamData data)
+    public static TeamRaceStats GetOpponentStats(GameContent content, TutorialSimTeamData data)
     {
         var cars = Enumerable.Range(0, 2).Select(i => new RaceCar { Driver = content.Driver(data.team.Drivers[i].ItemId)!, Engine = content.Engine(data.team.Engines[i].ItemId)! }).ToArray();
         return CreateStats(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf], [data.car1Rel, data.car2Rel], data.pitTime);
     }
 
-    private static TeamRaceStats CreateStats(CareerContent content, RaceTeam team, int[] performance, int[] reliability, float pitTime)
+    private static TeamRaceStats CreateStats(GameContent content, RaceTeam team, int[] performance, int[] reliability, float pitTime)
     {
         return new() { Car1Stats = Car(0), Car2Stats = Car(1), Driver1Stats = Driver(0), Driver2Stats = Driver(1) };
 

@@ -23,7 +23,7 @@ public class AIPitPlan
         public float waterLevel;
         public bool isWetLap;
 
-        internal readonly TreadLapTimeLosses treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
+        internal readonly TreadLapTimeLosses treadLapTimeLosses => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
     public const int kLapNeverReached = int.MaxValue;
@@ -113,7 +113,7 @@ public class AIPitPlan
 
     /// <summary>Brings the next stop forward to the car's next chance to enter the pits, and plans the later stops anew.</summary>
     /// <returns>False if no stop is left, or if it would come too late to save time.</returns>
-    public bool PitAtNextChance()
+    public bool TryPlanEarlierPitStop()
     {
         var lap = mCurrentLap + 1;
         if (GetStint(mCurrentStintID) is not { } stint || GetStint(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
@@ -185,7 +185,7 @@ public class AIPitPlan
 
         for (var lap = 0; lap < laps; lap++)
         {
-            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.LapsWeatherPredictedTooEarly) / (laps - 1)) : 0f;
+            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.ForecastTimingErrorLaps) / (laps - 1)) : 0f;
             var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ForecastWaterMultiplier);
             var treadTimeCosts = TreadLapTimeLosses.On(water);
             mLapTyreData.Add(new LapTyreData
@@ -203,7 +203,7 @@ public class AIPitPlan
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
         var treadTimeCosts = default(TreadLapTimeLosses);
-        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) treadTimeCosts += mLapTyreData[i].treadCosts;
+        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) treadTimeCosts += mLapTyreData[i].treadLapTimeLosses;
         return treadTimeCosts.Best;
     }
 
@@ -214,7 +214,7 @@ public class AIPitPlan
         var lostSeconds = 0f;
         for (var i = Math.Max(lap, 0); i < mLapTyreData.Count; i++)
         {
-            lostSeconds += mLapTyreData[i].treadCosts[tread];
+            lostSeconds += mLapTyreData[i].treadLapTimeLosses[tread];
             if (lostSeconds > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
         }
         return tread;

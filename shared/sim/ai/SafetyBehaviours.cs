@@ -42,7 +42,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
         var gapAsShareOfMaxGap = 1f;
         if (car.race.vehicleManager.safetyVehicle is { } safetyCar
             && safetyCar.mPathController.currentPathType == PathType.Track)
-            gapAsShareOfMaxGap = FollowQueueAndGetNormalizedGap(safetyCar);
+            gapAsShareOfMaxGap = FollowQueueAndGetShareOfMaxGap(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
             * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, gapAsShareOfMaxGap) : SimMathf.Lerp(1.1f, 1.2f, gapAsShareOfMaxGap));
@@ -94,7 +94,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
     private bool isLeader => car.race.sessionManager.GetLeader() == car;
 
     /// <summary>Joins or leaves the queue behind the safety car, and returns the distance to the car ahead, from 0 for close to 1 for far.</summary>
-    private float FollowQueueAndGetNormalizedGap(SafetyVehicle safetyCar)
+    private float FollowQueueAndGetShareOfMaxGap(SafetyVehicle safetyCar)
     {
         var path = car.mPathController;
         var distanceToSafetyCar = path.GetPathDistanceToVehicle(safetyCar);

@@ -4,9 +4,9 @@ namespace VLTShared;
 /// How a computer team reads the weather forecast. A team makes the same errors in every race, so that
 /// players can get to know it. Different teams make different errors, so they also stop at different times.
 /// </summary>
-/// <param name="LapsWeatherPredictedTooEarly">By how many laps the team expects a change of weather too early; negative if too late.</param>
+/// <param name="ForecastTimingErrorLaps">By how many laps the team expects a change of weather too early; negative if too late.</param>
 /// <param name="ForecastWaterMultiplier">The amount of water that the team expects, as a share of the forecast.</param>
-public readonly record struct TeamWeatherHabits(float LapsWeatherPredictedTooEarly, float ForecastWaterMultiplier)
+public readonly record struct TeamWeatherHabits(float ForecastTimingErrorLaps, float ForecastWaterMultiplier)
 {
     private const float kMaxWeatherTimingErrorLaps = 0.3f;
     private const float kMaxWaterMisjudgement = 0.35f;
@@ -18,7 +18,7 @@ public readonly record struct TeamWeatherHabits(float LapsWeatherPredictedTooEar
     /// How many laps later than an average team this team stops when
     /// it is free to choose the lap; negative if it stops earlier.
     /// </summary>
-    public int Patience => SimMathf.RoundToInt(-1.3f * LapsWeatherPredictedTooEarly / kMaxWeatherTimingErrorLaps);
+    public int Patience => SimMathf.RoundToInt(-1.3f * ForecastTimingErrorLaps / kMaxWeatherTimingErrorLaps);
 
     public static TeamWeatherHabits GetForCar(RacingVehicle car)
     {

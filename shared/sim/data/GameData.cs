@@ -73,7 +73,7 @@ public class GameData
         mChampionshipID = setupTeamsConfig.championshipID;
         mEventID = setupTeamsConfig.eventID;
 
-        if (IsPlayWithFriendsRace()) LoadLobbyOptions();
+        if (IsPlayWithFriendsRace()) DeserializeLobbySettings();
     }
 
     public Team? GetTeamByPlayFabId(string inTeamPlayfabID) => mTeams.Find(team => team.playfabID == inTeamPlayfabID);
@@ -107,7 +107,7 @@ public class GameData
         }
     }
 
-    private void LoadLobbyOptions()
+    private void DeserializeLobbySettings()
     {
         try
         {

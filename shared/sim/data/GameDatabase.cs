@@ -34,7 +34,7 @@ public class GameDatabase
 
         var botCount = inTeamList.Count(team => team.isBot);
         RaceManager.instance.AICount = botCount;
-        AssignMistakeTypes(inTeamList, botCount, inSetupTeamsConfig.tier);
+        AssignMistakeFrequencies(inTeamList, botCount, inSetupTeamsConfig.tier);
     }
 
     public virtual Team CreateTeam(
@@ -59,7 +59,7 @@ public class GameDatabase
     }
 
     /// <summary>Decides which computer teams make mistakes: the higher the tier, the fewer.</summary>
-    private static void AssignMistakeTypes(List<Team> teams, int botCount, int tier)
+    private static void AssignMistakeFrequencies(List<Team> teams, int botCount, int tier)
     {
         var (faultlessTeamShare, occasionalMistakeTeamShare, _) = GameUtility.GetBotDestribution(tier);
         var faultlessTeamCount = SimMathf.CeilToInt(faultlessTeamShare * botCount);

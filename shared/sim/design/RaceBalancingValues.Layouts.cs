@@ -5,7 +5,7 @@ public static partial class RaceBalancingValues
 {
     private static readonly Lazy<Dictionary<string, TyreWearProfile>> Tyres =
         new(() => Read<Dictionary<string, TyreWearProfile>>("Tyres.json"));
-    private static readonly Lazy<DesignData[]> RaceLengthBalancingValues = new(() => [.. SessionLengthFiles.Select(ReadRaceLengthBalancingValues)]);
+    private static readonly Lazy<DesignData[]> RaceLengthBalancingValues = new(() => [.. BalancingFilesByRaceLength.Select(ReadRaceLengthBalancingValues)]);
 
     /// <summary>The number of laps of a race of this length on a circuit layout.</summary>
     public static int GetLapCount(Circuit.ECircuit circuit, int layout, RaceSessionLength length)

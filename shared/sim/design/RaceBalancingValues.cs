@@ -6,7 +6,7 @@ using System.Text.RegularExpressions;
 namespace VLTShared;
 
 /// <summary>The set-up of a race: circuit, layout, length, weather, laps and rules.</summary>
-public sealed record RaceSetup(
+public sealed record RaceDefinition(
     Circuit.ECircuit Circuit, int Layout = 0, RaceSessionLength Length = RaceSessionLength.Medium)
 {
     /// <summary>The index in <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 for a dry race.</summary>
@@ -29,15 +29,15 @@ public static partial class RaceBalancingValues
     private const string RaceTraitsFile = "RaceTraitsRedisData.json";
 
     /// <summary>The name of the file with the balancing values of each race length, indexed by <see cref="RaceSessionLength"/>.</summary>
-    public static readonly IReadOnlyList<string> SessionLengthFiles =
+    public static readonly IReadOnlyList<string> BalancingFilesByRaceLength =
         ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
 
     // Cached, so that races with the same set-up share these arrays and everything that was prepared from them.
     private static readonly ConcurrentDictionary<string, byte[]> CachedFiles = [];
-    private static readonly ConcurrentDictionary<int, byte[]> WeatherCurveBytes = [];
+    private static readonly ConcurrentDictionary<int, byte[]> SerializedWeatherCurvesByIndex = [];
     private static readonly Lazy<WeatherFile[]> Weather = new(() => Read<WeatherFile[]>("WeatherCurves.json"));
-    private static readonly Lazy<Dictionary<string, RuleSetFile>> RuleSetFiles =
-        new(() => Read<Dictionary<string, RuleSetFile>>("RuleSets.json"));
+    private static readonly Lazy<Dictionary<string, SportingRuleSet>> SportingRuleSetsByName =
+        new(() => Read<Dictionary<string, SportingRuleSet>>("RuleSets.json"));
 
     private static readonly Lazy<ILookup<int, int>> Traits = new(() =>
         JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(GetBalancingFile(RaceTraitsFile), Json.Options)!.Select(trait => trait.ID).ToLookup(id => id / 10000));
@@ -46,11 +46,11 @@ public static partial class RaceBalancingValues
 
     /// <summary>The names of all rule sets, each with its description.</summary>
     public static IReadOnlyDictionary<string, string> RuleSetDescriptions =>
-        RuleSetFiles.Value.ToDictionary(ruleSet => ruleSet.Key, ruleSet => ruleSet.Value.Text);
+        SportingRuleSetsByName.Value.ToDictionary(ruleSet => ruleSet.Key, ruleSet => ruleSet.Value.Text);
 
     /// <summary>Creates the simulation's configuration for a race, without the teams.</summary>
     /// <exception cref="InvalidDataException">There is no such layout, rule set or weather curve.</exception>
-    public static MSG_Wrapper_SetupDesignDataConfig CreateSimulationConfig(RaceSetup race)
+    public static MSG_Wrapper_SetupDesignDataConfig CreateSimulationConfig(RaceDefinition race)
     {
         var layouts = CircuitBuilder.GetVenue(race.Circuit).Layouts.Length;
         if (race.Layout < 0 || race.Layout >= layouts)
@@ -71,7 +71,7 @@ public static partial class RaceBalancingValues
                 weatherData = race.WeatherCurve < 0 ? null : GetWeatherCurve(race.WeatherCurve),
                 genericDesignData = GetBalancingFile("GenericDesignData.xml"),
                 sessionLengthDesignData = race.Laps is { } laps
-                    ? GetRaceLengthXml(race, laps) : GetBalancingFile(SessionLengthFiles[(int)race.Length]),
+                    ? GetRaceLengthXml(race, laps) : GetBalancingFile(BalancingFilesByRaceLength[(int)race.Length]),
                 trackDesignData = GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
                 trackTyresDesignData = race.Laps is { } count
                     ? GetTyreLifeXml(race.Circuit, race.Layout, count)
@@ -116,7 +116,7 @@ public static partial class RaceBalancingValues
         {
             throw new InvalidDataException($"There is no weather curve {index}, only 0 to {Weather.Value.Length - 1}.");
         }
-        return WeatherCurveBytes.GetOrAdd(index, static index =>
+        return SerializedWeatherCurvesByIndex.GetOrAdd(index, static index =>
         {
             var file = Weather.Value[index];
             var curve = new WeatherCurve { trackWaterCurve = ToCurve(file.Water), weatherCurve = ToCurve(file.Rain) };
@@ -125,12 +125,12 @@ public static partial class RaceBalancingValues
     }
 
     /// <summary>Lists every balancing value of a race, with its path and the file that set it.</summary>
-    public static List<(string Path, string Value, string File)> ListBalanceValues(RaceSetup race)
+    public static List<(string Path, string Value, string File)> ListBalanceValues(RaceDefinition race)
     {
         var merged = new Dictionary<string, (string Value, string File)>();
         var order = new List<string>();
         Apply("GenericDesignData.xml", canAddValues: true);
-        Apply(SessionLengthFiles[(int)race.Length], canAddValues: false);
+        Apply(BalancingFilesByRaceLength[(int)race.Length], canAddValues: false);
         if (GetRuleSet(race.RuleSet).DesignData is { } ruleSetFileName) Apply(ruleSetFileName + ".xml", canAddValues: false);
         Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", canAddValues: true);
         Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", canAddValues: true);
@@ -155,9 +155,9 @@ public static partial class RaceBalancingValues
     }
 
     /// <summary>Joins the race traits of cards with those that only computer teams have.</summary>
-    public static byte[] AddComputerTeamTraits(byte[] cardTraitsJson) => CombinedTraitsByCardTraits.GetValue(cardTraitsJson, CombineWithComputerTeamTraits);
+    public static byte[] AddComputerTeamTraits(byte[] cardTraitsJson) => AllRaceTraitsJsonCache.GetValue(cardTraitsJson, CombineWithComputerTeamTraits);
 
-    private static readonly ConditionalWeakTable<byte[], byte[]> CombinedTraitsByCardTraits = [];
+    private static readonly ConditionalWeakTable<byte[], byte[]> AllRaceTraitsJsonCache = [];
 
     private static byte[] CombineWithComputerTeamTraits(byte[] cardTraitsJson) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
         [
@@ -166,13 +166,13 @@ public static partial class RaceBalancingValues
         ],
         Json.Options);
 
-    private static RuleSetFile GetRuleSet(string name) => RuleSetFiles.Value.GetValueOrDefault(name)
-        ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", RuleSetFiles.Value.Keys)}.");
+    private static SportingRuleSet GetRuleSet(string name) => SportingRuleSetsByName.Value.GetValueOrDefault(name)
+        ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", SportingRuleSetsByName.Value.Keys)}.");
 
-    private static byte[] GetRaceLengthXml(RaceSetup race, int laps) =>
+    private static byte[] GetRaceLengthXml(RaceDefinition race, int laps) =>
         CachedFiles.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
         {
-            var sessionLengthDocument = DesignData.ReadDocument(GetBalancingFile(SessionLengthFiles[(int)race.Length]));
+            var sessionLengthDocument = DesignData.ReadDocument(GetBalancingFile(BalancingFilesByRaceLength[(int)race.Length]));
             var session = sessionLengthDocument.Root!.Element("SessionData")!;
             var timeScale = GetRaceLengthBalancingValues(race.Length).sessionData.timeScale;
             session.SetElementValue("SessionDurationSeconds", (laps - 0.5f) * GetAverageLapTime(race.Circuit, race.Layout) / timeScale);
@@ -194,5 +194,5 @@ public static partial class RaceBalancingValues
 
     private sealed record WeatherFile(string Name, float[][] Rain, float[][] Water);
 
-    private sealed record RuleSetFile(string Text, string[] Rules, string? DesignData);
+    private sealed record SportingRuleSet(string Text, string[] Rules, string? DesignData);
 }

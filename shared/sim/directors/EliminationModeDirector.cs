@@ -27,14 +27,14 @@ public class EliminationModeDirector
     }
 
     public void CalculateEliminationLapsThreshold() =>
-        mEliminationLapThreshold = GetRemainingCarCounts(mSession.standings.Count, mSession.lapCount);
+        mEliminationLapThreshold = GetRemainingCarCountsByLap(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
     /// Calculates how many cars are left after each lap; -1 for the first and the last lap, on which no car is eliminated.
     /// Each lap between them eliminates the same small number of cars. The second to last lap
     /// eliminates more if necessary, so that only a quarter of the cars finish the race.
     /// </summary>
-    public static short[] GetRemainingCarCounts(int carCount, int inLaps)
+    public static short[] GetRemainingCarCountsByLap(int carCount, int inLaps)
     {
         var survivorCount = SimMathf.FloorToInt(0.25f * carCount);
         var totalEliminationCount = carCount - survivorCount;

@@ -55,12 +55,12 @@ public class TeamModeDirector
         {
             var startLap = 2 + 2 * votePairIndex;
             if (startLap + 1 >= lapCount - 1) break;
-            SchedulePlayerVoteForCar(redVotes[votePairIndex], 2 * votePairIndex, startLap);
-            SchedulePlayerVoteForCar(blueVotes[votePairIndex], 2 * votePairIndex + 1, startLap);
+            ScheduleVoteByPlayer(redVotes[votePairIndex], 2 * votePairIndex, startLap);
+            ScheduleVoteByPlayer(blueVotes[votePairIndex], 2 * votePairIndex + 1, startLap);
         }
     }
 
-    private void SchedulePlayerVoteForCar(DriverVoteEvent inVote, int inID, int inStartLap)
+    private void ScheduleVoteByPlayer(DriverVoteEvent inVote, int inID, int inStartLap)
     {
         inVote.Setup((short)inID, (short)inStartLap, (short)(inStartLap + 1), (short)(inStartLap + 1));
         mVotes.Add(inVote);

@@ -93,7 +93,7 @@ public class AttackModeController
         {
             foreach (var zone in mTrack.attackModeData)
             {
-                if (GetApproachGateID(zone) != gate) continue;
+                if (GetGateIDWhereApproachStarts(zone) != gate) continue;
                 mTargetZone = zone;
                 mArmingGate = gate;
                 return;
@@ -101,7 +101,7 @@ public class AttackModeController
         }
     }
 
-    private int GetApproachGateID(PathData.AttackMode attackZone)
+    private int GetGateIDWhereApproachStarts(PathData.AttackMode attackZone)
     {
         var gate = attackZone.startGateID - mDesignData.gateOffset;
         return gate < 0 ? gate + mTrack.gateCount : gate;

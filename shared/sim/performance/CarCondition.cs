@@ -20,7 +20,7 @@ public class CarCondition : PerformanceImpact
     private bool mNoRedZoneDuringERS;
     private int mCachedTraitsVersion;
     private PathController.Path mTrackPath = null!;
-    private int mRaceProgressAtLastUpdate;
+    private int mLastTrackPointId;
 
     public float carConditionNormalized => mCarConditionNormalized;
     public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
@@ -46,7 +46,7 @@ public class CarCondition : PerformanceImpact
         mConditionUpdateDistance = mNextConditionUpdateDistance =
             mRaceDistance / Math.Max(1, mCarConditionDesignData.conditionTickCount);
         mTrackPath = mVehicle.pathController.GetPath(PathController.PathType.Track);
-        RefreshRedZoneTraits();
+        RefreshTraitEffects();
     }
 
     public override void SimulationUpdate(float inDeltaTime)
@@ -61,13 +61,13 @@ public class CarCondition : PerformanceImpact
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
-        if (mVehicle.raceTraits.refreshCount != mCachedTraitsVersion) RefreshRedZoneTraits();
+        if (mVehicle.raceTraits.refreshCount != mCachedTraitsVersion) RefreshTraitEffects();
 
         // A car's distance only changes at gates, so this skips the steps between them. The exception is a loss
         // of condition that became due in the pits: it is applied as soon as the car is back on the track.
         var place = mTrackPath.nextGateId + (mVehicle.timer.lap << 16);
-        if (place == mRaceProgressAtLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
-        mRaceProgressAtLastUpdate = place;
+        if (place == mLastTrackPointId && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
+        mLastTrackPointId = place;
 
         var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
         if (distance == mPrevVehicleDistance && distance <= mNextConditionUpdateDistance) return;
@@ -84,7 +84,7 @@ public class CarCondition : PerformanceImpact
         mPrevVehicleDistance = distance;
     }
 
-    private void RefreshRedZoneTraits()
+    private void RefreshTraitEffects()
     {
         mCachedTraitsVersion = mVehicle.raceTraits.refreshCount;
         mNoRedZone = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE);

@@ -84,15 +84,15 @@ public class DriverSessionForm : PerformanceImpact
 /// <summary>The lap time that the car gains or loses directly from its race traits.</summary>
 public class RaceTraitPerformance : PerformanceImpact
 {
-    public override void PrepareForSession() => UpdateTimeCost();
+    public override void PrepareForSession() => UpdateLapTimeCost();
 
     public override void SimulationUpdate(float inDeltaTime)
     {
         base.SimulationUpdate(inDeltaTime);
-        UpdateTimeCost();
+        UpdateLapTimeCost();
     }
 
-    private void UpdateTimeCost() =>
+    private void UpdateLapTimeCost() =>
         mTimeCost = -mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME);
 }
 

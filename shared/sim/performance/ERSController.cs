@@ -226,13 +226,13 @@ public class ERSPerformance : PerformanceImpact
     {
         base.SimulationUpdate(inDeltaTime);
 
-        var secondsGainedPerLap = GetLapTimeGain();
+        var secondsGainedPerLap = GetSecondsGainedPerLap();
         if (secondsGainedPerLap != 0 && mTimeCost != -secondsGainedPerLap)
             Debug.Log($"Added Perf Boost of: {secondsGainedPerLap}s for mode: {mVehicle.ERSController.mode}");
         mTimeCost = -secondsGainedPerLap;
     }
 
-    private float GetLapTimeGain()
+    private float GetSecondsGainedPerLap()
     {
         var ers = mVehicle.ERSController;
         if (!ers.isActive || mVehicle.pathController.currentPathType != PathController.PathType.Track) return 0;

@@ -30,7 +30,7 @@ public partial class Fuel : PerformanceImpact
         mIsEngineModeLocked = false;
 
         SetTankCapacity();
-        mScaledTimeCostPerLap = GetTimeCostPerLapOfFuel();
+        mScaledTimeCostPerLap = GetTimeCostOfFuelForOneLap();
         mBurnRateReduction = mFuelDesignData.GetBurnRateReduction(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
         UnlockEngineModes();
     }
@@ -52,7 +52,7 @@ public partial class Fuel : PerformanceImpact
     /// How much time one lap's fuel costs the car by its weight.
     /// It is more on longer laps, because they need more fuel.
     /// </summary>
-    private float GetTimeCostPerLapOfFuel()
+    private float GetTimeCostOfFuelForOneLap()
     {
         var cost = mFuelDesignData.timeCostPerLapOfFuel;
         if (mSession.eventDetails is not { } details) return cost;

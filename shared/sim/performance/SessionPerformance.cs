@@ -49,7 +49,7 @@ public class SessionPerformance
     private PerformanceState mPerformanceState;
     private RaceStartType mRaceStartType;
     private float mEstimatedBestLapTime;
-    private float mCarStatsScale = 1;
+    private float mCarStatsMultiplier = 1;
     private float mTimeSinceLastUpdate;
     private bool mIsExperiencingCriticalIssue;
     private bool mRefreshCarStats;
@@ -173,7 +173,7 @@ public class SessionPerformance
         mRaceStartPerformance.Scale(scale);
         // Updates the time costs now, so that fuel and tyres slow the car on the first lap too. Otherwise it would be the fastest lap.
         UpdateRacingPerformance();
-        mRaceStartPerformance.ScaleSessionPerformance(mCarStatsScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mRaceStartPerformance.ScaleSessionPerformance(mCarStatsMultiplier, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
 
     public float GetTopSpeed() => mCurrentPerformance.topSpeed;
@@ -214,8 +214,8 @@ public class SessionPerformance
         mIsExperiencingCriticalIssue = false;
         var total = CalculateCurrentPerformanceImpactCost();
         mRacingPerformance.Copy(mCarStats);
-        mCarStatsScale = GetSlowdownFactor(total);
-        mRacingPerformance.ScaleSessionPerformance(mCarStatsScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mCarStatsMultiplier = GetSlowdownFactor(total);
+        mRacingPerformance.ScaleSessionPerformance(mCarStatsMultiplier, DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
         mIsCurrentPerformanceUpToDate = false;
     }
@@ -271,7 +271,7 @@ public class SessionPerformance
         best.lowSpeedCorners = best.mediumSpeedCorners = best.highSpeedCorners = 1;
 
         var lap = EstimateLapTime(best);
-        var lapTimeSpreadSeconds = ReadFieldSpreadSeconds(team);
+        var lapTimeSpreadSeconds = GetConfiguredLapTimeSpread(team);
         worstStats.Copy(best);
         worstStats.Scale(SimMathf.Clamp01(lap / (lapTimeSpreadSeconds + lap)));
         worstStats.lowSpeedCorners = worstStats.mediumSpeedCorners = worstStats.highSpeedCorners = 0;
@@ -297,7 +297,7 @@ public class SessionPerformance
     private float EstimateLapTime(CarStats inStats) =>
         (float)SimulationLapTimeModel.EstimateLapTime(inStats, mSession.circuit).TotalSeconds;
 
-    private static float ReadFieldSpreadSeconds(Team inTeam)
+    private static float GetConfiguredLapTimeSpread(Team inTeam)
     {
         var game = RaceManager.instance.gameData;
         if (!game.IsPlayWithFriendsRace()) return Math.Max(inTeam.fieldSpreadInSeconds, 1);

@@ -165,7 +165,7 @@ public class TyreSetPerformanceRange
         RaceManager.instance.sessionManager.eventDetails.circuit.trackLengthMiles);
 
     /// <summary>Sets how far a car drives in this part of the tyres' life, in metres.</summary>
-    public void SetMaxDistance(float inMaxDistance) => mMaxDistance = inMaxDistance;
+    public void SetRangeLength(float inMaxDistance) => mMaxDistance = inMaxDistance;
 
     public void SetTimeCost(float inSecondsLostPerLap) => mTimeCost = inSecondsLostPerLap;
 }

@@ -38,7 +38,7 @@ public static class BitSerializer
 
 internal sealed class BitSerialization : SerializerParser
 {
-    private readonly BitWriter _body = new(), _message = new();
+    private readonly BitWriter _body = new(), _wholeMessage = new();
 
     protected override void Start() => _body.Reset();
 
@@ -76,11 +76,11 @@ internal sealed class BitSerialization : SerializerParser
 
     protected override byte[] FinishMessage(List<short> nullValueIndices)
     {
-        _message.Reset();
-        _message.WriteBits((ulong)nullValueIndices.Count, 32);
-        foreach (var position in nullValueIndices) _message.WriteShort(position);
-        _message.Append(_body);
-        return _message.ToArray();
+        _wholeMessage.Reset();
+        _wholeMessage.WriteBits((ulong)nullValueIndices.Count, 32);
+        foreach (var position in nullValueIndices) _wholeMessage.WriteShort(position);
+        _wholeMessage.Append(_body);
+        return _wholeMessage.ToArray();
     }
 }
 

@@ -82,14 +82,14 @@ internal abstract class SerializerReader
 {
     protected readonly List<short> NullValueIndices = [];
     private short _valueIndexInMessage;
-    private int _nextNullIndex;
+    private int _nullValuesRead;
     private SerializerInstruction? _currentInstruction;
 
     public object? Read(object? target, byte[] bytes, SerializerHeader header)
     {
         NullValueIndices.Clear();
         _valueIndexInMessage = 0;
-        _nextNullIndex = 0;
+        _nullValuesRead = 0;
         _currentInstruction = null;
         try
         {
@@ -136,9 +136,9 @@ internal abstract class SerializerReader
     {
         _currentInstruction = instruction;
         _valueIndexInMessage++;
-        if (_nextNullIndex < NullValueIndices.Count && NullValueIndices[_nextNullIndex] == _valueIndexInMessage)
+        if (_nullValuesRead < NullValueIndices.Count && NullValueIndices[_nullValuesRead] == _valueIndexInMessage)
         {
-            _nextNullIndex++;
+            _nullValuesRead++;
             return null;
         }
         switch (instruction.type)

@@ -8,7 +8,7 @@ public sealed class HeadlessRace
 
     private readonly TutorialSimulation _simulation;
 
-    public HeadlessRace(RaceSetup setup, TeamGeneratorOptions field, int seed)
+    public HeadlessRace(RaceDefinition setup, TeamGeneratorOptions field, int seed)
         : this(RaceBalancingValues.CreateSimulationConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
 
     /// <exception cref="InvalidDataException">The circuit, the teams or the grid are invalid.</exception>
@@ -51,7 +51,7 @@ public sealed class HeadlessRace
     }
 
     /// <summary>From now on, every frame is a single simulation step. For tools that examine each step.</summary>
-    public void UseSingleStepFrames()
+    public void UseOneStepPerFrame()
     {
         Race.time.SlowDownSimSpeed(1f);
         Race.time.SetMinTimeWithNoSpeedChange(float.MaxValue);

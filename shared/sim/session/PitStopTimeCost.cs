@@ -10,27 +10,27 @@ namespace VLTShared;
 public static class PitStopTimeCost
 {
     /// <summary>How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.</summary>
-    private const float LapSecondsLostByAverageCar = 21;
+    private const float SecondsFromBestToAverageLap = 21;
 
     /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
     private const float PitBoxBrakingLossSeconds = 0.9f;
 
     /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
-    private const int CornerLookaheadGateCount = 2;
+    private const int GatesBetweenBrakingAndCorner = 2;
 
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
-    private const float BrakingFactorInCorners = 0.2f;
+    private const float BrakingEffortInCorners = 0.2f;
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
 
     /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
     /// <param name="trackSpeedUnderFlag">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
-    public static float GetPitLaneSeconds(CircuitScene circuit, float speedLimit, float? trackSpeedUnderFlag = null)
+    public static float GetSecondsLostInPitLane(CircuitScene circuit, float speedLimit, float? trackSpeedUnderFlag = null)
     {
         var limit = Math.Max(1, speedLimit);
         // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
         ref var cachedTimeLoss = ref PitLaneTimeLossCache.GetOrCreateValue(circuit).Value;
-        if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CreatePitLaneCacheEntry(circuit, limit);
+        if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CalculatePitLaneTimeLoss(circuit, limit);
         if (trackSpeedUnderFlag is not (> 0 and var speed)) return cachedTimeLoss.Seconds;
 
         var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
@@ -42,7 +42,7 @@ public static class PitStopTimeCost
     /// Compares an average car's time through the pits with its time on the track. Both are measured
     /// up to the next pit entry, because a car needs a while to regain its speed after a stop.
     /// </summary>
-    private static (float Limit, float Seconds, float Halt) CreatePitLaneCacheEntry(CircuitScene circuit, float limit)
+    private static (float Limit, float Seconds, float Halt) CalculatePitLaneTimeLoss(CircuitScene circuit, float limit)
     {
         var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
         var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
@@ -75,7 +75,7 @@ public static class PitStopTimeCost
         {
             topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
             lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
-        }, circuit, LapSecondsLostByAverageCar, averageCarStats, out _, out _);
+        }, circuit, SecondsFromBestToAverageLap, averageCarStats, out _, out _);
         return averageCarStats;
     }
 
@@ -88,8 +88,8 @@ public static class PitStopTimeCost
         for (var i = 0; i < gates.Count; i++)
         {
             if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
-            if (FindCornerAhead(1) != null) braking = car.braking * BrakingFactorInCorners;
-            if (FindCornerAhead(CornerLookaheadGateCount) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            if (FindCornerAhead(1) != null) braking = car.braking * BrakingEffortInCorners;
+            if (FindCornerAhead(GatesBetweenBrakingAndCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));
 
             PathData.Corner? FindCornerAhead(int steps) =>
@@ -131,14 +131,14 @@ public static class PitStopTimeCost
     /// The total duration of the crew's work in seconds, reduced by the car's
     /// traits. <paramref name="workSecondsBeforeTraits"/> already includes the crew's good or bad luck.
     /// </summary>
-    public static float GetCrewWorkSeconds(float workSecondsBeforeTraits, SessionRaceTraitsShared? traits) =>
+    public static float GetCrewWorkSecondsWithTraits(float workSecondsBeforeTraits, SessionRaceTraitsShared? traits) =>
         Math.Max((workSecondsBeforeTraits - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 
     /// <summary>The expected duration of the crew's work, in seconds.</summary>
     public static float EstimateCrewWorkSeconds(float crewTyreChangeSeconds, bool isChangingTyres, bool isRepairing, SessionRaceTraitsShared? traits)
     {
         var setup = DesignData.instance.carPerformance.setup;
-        return GetCrewWorkSeconds((isRepairing ? GetRepairSeconds(traits) : 0) + (isChangingTyres ? GetTyreChangeSeconds(crewTyreChangeSeconds, traits) : 0)
+        return GetCrewWorkSecondsWithTraits((isRepairing ? GetRepairSeconds(traits) : 0) + (isChangingTyres ? GetTyreChangeSeconds(crewTyreChangeSeconds, traits) : 0)
             + (setup.pitstopVariationMin + setup.pitstopVariationMax) / 2, traits);
     }
 

@@ -221,8 +221,8 @@ public class SessionManager
         if (mFlag == Flag.None) return;
 
         raceDirector.SimulationUpdate();
-        if (mEndCondition == EndCondition.LapCount) UpdateLaps();
-        else UpdateTime();
+        if (mEndCondition == EndCondition.LapCount) UpdateCurrentLap();
+        else UpdateRemainingTime();
         if (mFlag == Flag.Chequered) EndSessionWhenAllHaveFinished();
         InformVehiclesOfTheirStandings();
         if (!mHasSessionEnded) currentSessionWeather.SimulationUpdate(GetNormalizedSessionTime());
@@ -380,18 +380,18 @@ public class SessionManager
         }
 
         mEndCondition = EndCondition.LapCount;
-        LogInconsistentLapTimeModel();
+        CheckLapTimeEstimateIsDeterministic();
         mEstimatedLapTime = DesignData.instance.trackLayoutDesignData.TrackData.lapTimeSeconds;
         if (mEstimatedLapTime <= 0f)
             Debug.LogError($"Estimated Lap Time Not Set For {Circuit.DebugConvertCircuitName(eventDetails.circuit.circuit)}, Layout {Circuit.DebugConvertCircuitLayout(eventDetails.circuit.trackLayout)}");
         mLap = 0;
         mLapCount = DesignData.instance.GetLapCount();
         mRaceDistance = circuit.GetTrackPath().data.length * mLapCount;
-        UpdateRaceDistance();
+        SetCurrentLapFromLeader();
     }
 
     /// <summary>Logs an error if the lap-time model gives two results for the same car, because the pace of all cars depends on it.</summary>
-    private void LogInconsistentLapTimeModel()
+    private void CheckLapTimeEstimateIsDeterministic()
     {
         var stats = new CarStats
         {
@@ -408,21 +408,21 @@ public class SessionManager
             Debug.LogError($"Lap time estimator differed on lap times... first run {first}, second run {second}");
     }
 
-    private void UpdateRaceDistance()
+    private void SetCurrentLapFromLeader()
     {
         if (GetLeader() is { } leader) mLap = Math.Min(leader.timer.lap + 1, lapCount);
     }
 
-    private void UpdateLaps()
+    private void UpdateCurrentLap()
     {
         var previousLap = mLap;
-        UpdateRaceDistance();
+        SetCurrentLapFromLeader();
         if (mLap == previousLap || mLap == 1) return;
         Debug.Log($"New Lap - {mLap}");
         raceDirector.OnNewLap();
     }
 
-    private void UpdateTime()
+    private void UpdateRemainingTime()
     {
         mTime = Math.Max(mTime - GameTimer.baseSimulationDeltaTime, 0f);
         if (mFlag != Flag.Chequered && SimMathf.ApproximatelyZero(mTime)

@@ -107,7 +107,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     // stored here, because the driver's stats are reset whenever his bonuses are recalculated.
     private readonly float[] mBonusesFromTeamMate = new float[DriverStats.statCount];
     private bool mHasStatModifiers;
-    private int mStateBitsAtLastRefresh = -1;
+    private int mActiveTraitBits = -1;
     private bool mHasNewBonusesFromTeamMate;
 
     /// <summary>Counts how often the bonuses have been recalculated, so that other code knows when its cached values are out of date.</summary>
@@ -143,10 +143,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var state = (int)mVehicle.ERSController.mode | mUnconditionalTraitBits;
         foreach (var (trait, bit) in mConditionalTraits)
             if (trait.IsAllConditionsMet(mVehicle)) state |= bit;
-        if (state == mStateBitsAtLastRefresh && !mHasNewBonusesFromTeamMate && mTraitCache.Count < 24) return;
+        if (state == mActiveTraitBits && !mHasNewBonusesFromTeamMate && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
-        mStateBitsAtLastRefresh = state;
+        mActiveTraitBits = state;
         mHasNewBonusesFromTeamMate = false;
     }
 

@@ -70,7 +70,7 @@ public class SessionSetup
     public float GetTotalTimeImpact(bool shouldIncludeVariation) => GetTotalTimeImpact(shouldIncludeVariation ? GetTimeVariation() : 0);
 
     private float GetTotalTimeImpact(float crewTimeVariationSeconds) =>
-        PitStopTimeCost.GetCrewWorkSeconds(GetRepairTimeImpact() + GetTyreTimeImpact() + crewTimeVariationSeconds, mVehicle.raceTraits);
+        PitStopTimeCost.GetCrewWorkSecondsWithTraits(GetRepairTimeImpact() + GetTyreTimeImpact() + crewTimeVariationSeconds, mVehicle.raceTraits);
 
     public float GetRepairTimeImpact() => mIsRepairingCar ? PitStopTimeCost.GetRepairSeconds(mVehicle.raceTraits) : 0;
 

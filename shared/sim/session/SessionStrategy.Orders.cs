@@ -5,7 +5,7 @@ namespace VLTShared;
 /// are expected to take, and which tyres and how much fuel the car will get.
 /// </summary>
 public readonly record struct PitOrderReply(
-    float TotalSeconds, float TyreChangeSeconds, float RepairSeconds, TyreSet.Compound Compound, float TargetFuel01)
+    float TotalSeconds, float TyreChangeSeconds, float RepairSeconds, TyreSet.Compound Compound, float TargetFuelFraction)
 {
     public float RefuelSeconds => 0;     // The crew refuels the car while it does the other work.
 }
@@ -96,7 +96,7 @@ public partial class SessionStrategy
     /// Call when the player's game reloads the race. All orders that it
     /// sends afterwards are new, so none of them is ignored as outdated.
     /// </summary>
-    public void OnPlayerReloadsRace()
+    public void OnPlayerRejoinsRace()
     {
         if (mPlayerOrders is { } own) mPlayerOrders = own with { Stops = int.MaxValue };
     }

@@ -265,7 +265,7 @@ public partial class SessionStrategy
         var needsTyres = tyres.GetCondition() < 0.35f && distanceLeft > tyres.GetOptimalTyreDistance();
         var needsFuel = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) &&
                         fuel.GetNormalisedFuelLevel() < 0.35f && fuel.GetFuelDistance() < distanceLeft;
-        if (needsTyres && mPitPlan.PitAtNextChance() || needsFuel) PlanPitstop();
+        if (needsTyres && mPitPlan.TryPlanEarlierPitStop() || needsFuel) PlanPitstop();
     }
 
     public void OnFlagChanged(SessionManager.Flag inFlag, SessionManager.Flag inPreviousFlag)

@@ -58,7 +58,7 @@ public static partial class SimulationLapTimeModel
         {
             var constantSpeedDistance = constantSpeedDistances[eachCorner.id];
             if (constantSpeedDistance < 0)
-                Debug.LogWarning($"Corner braking gate {GetBrakingEndGateID(path, eachCorner)}, accel gate {GetAccelerationStartGateID(path, eachCorner)}, braking dist {Braking(path, eachCorner)}, constant distance {constantSpeedDistance}, accel distance{Accelerating(path, eachCorner)}, total {Braking(path, eachCorner) + constantSpeedDistance + Accelerating(path, eachCorner)}, actual total {eachCorner.length}");
+                Debug.LogWarning($"Corner braking gate {GetGateIDWhereBrakingEnds(path, eachCorner)}, accel gate {GetGateIDWhereAccelerationStarts(path, eachCorner)}, braking dist {Braking(path, eachCorner)}, constant distance {constantSpeedDistance}, accel distance{Accelerating(path, eachCorner)}, total {Braking(path, eachCorner) + constantSpeedDistance + Accelerating(path, eachCorner)}, actual total {eachCorner.length}");
             total += Seconds(constantSpeedDistance / GetClampedCorneringSpeed(stats, eachCorner));
         }
         return total;

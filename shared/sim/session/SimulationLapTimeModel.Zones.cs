@@ -48,7 +48,7 @@ public static partial class SimulationLapTimeModel
         public void Clear()
         {
             mStartSpeed = mTopSpeed = mEndSpeed = mTotalDistance = mAcceleration = mBraking = 0;
-            ClearZones();
+            ClearAccelerationAndBrakingZones();
         }
 
         /// <summary>Sets up a straight between two given speeds.</summary>
@@ -56,7 +56,7 @@ public static partial class SimulationLapTimeModel
         {
             mEndSpeed = endSpeed;
             mTopSpeed = stats.topSpeed;
-            SetupZones(startSpeed, distance, stats);
+            SetupAccelerationAndBrakingZones(startSpeed, distance, stats);
         }
 
         /// <summary>Sets up a straight on which the car accelerates until it reaches its top speed or the end of the straight.</summary>
@@ -65,7 +65,7 @@ public static partial class SimulationLapTimeModel
             mEndSpeed = SimMathf.Min(stats.topSpeed, SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                 distance, stats.acceleration, startSpeed, stats.topSpeed, 0));
             mTopSpeed = stats.topSpeed;
-            SetupZones(startSpeed, distance, stats);
+            SetupAccelerationAndBrakingZones(startSpeed, distance, stats);
         }
 
         /// <summary>
@@ -86,7 +86,7 @@ public static partial class SimulationLapTimeModel
                 mEndSpeed = SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                     distance, stats.braking, startSpeed, stats.topSpeed, limit);
             }
-            SetupZones(startSpeed, distance, stats);
+            SetupAccelerationAndBrakingZones(startSpeed, distance, stats);
         }
 
         /// <summary>Sets up a straight with a constant speed.</summary>
@@ -102,7 +102,7 @@ public static partial class SimulationLapTimeModel
 
         public void AllocateZones()
         {
-            ClearZones();
+            ClearAccelerationAndBrakingZones();
             mEndSpeed = LimitToTopSpeed(mEndSpeed);
             mStartSpeed = LimitToTopSpeed(mStartSpeed);
             float start = mStartSpeed, topSpeed = mTopSpeed;
@@ -157,7 +157,7 @@ public static partial class SimulationLapTimeModel
                 + mBrakingZone.CalculateTimeAtDistance(d - (accelerating + constantSpeedDistance));
         }
 
-        private void SetupZones(float startSpeed, float distance, CarStats stats)
+        private void SetupAccelerationAndBrakingZones(float startSpeed, float distance, CarStats stats)
         {
             mStartSpeed = startSpeed;
             mTotalDistance = distance;
@@ -185,7 +185,7 @@ public static partial class SimulationLapTimeModel
                 Debug.LogWarning($"Cannot find speed at a distance outsize the StraightZoneData. Distance into Zone requested={d}. Overall length={distance}");
         }
 
-        private void ClearZones()
+        private void ClearAccelerationAndBrakingZones()
         {
             mAccelerationZone.Clear();
             mConstSpeedZone.Clear();

@@ -59,7 +59,7 @@ public static partial class SimulationLapTimeModel
             GetClampedCorneringSpeed(stats, cornerBefore), GetClampedCorneringSpeed(stats, cornerAfter),
             straight.length + Accelerating(path, cornerBefore) + Braking(path, cornerAfter), stats);
         return profile.CalculateSpeedAtDistance(
-            PathUtility.GetDistanceBetweenGates(path, GetAccelerationStartGateID(path, cornerBefore), gate.id));
+            PathUtility.GetDistanceBetweenGates(path, GetGateIDWhereAccelerationStarts(path, cornerBefore), gate.id));
     }
 
     /// <summary>The time lost by driving through the pit lane without stopping, compared with staying on the track.</summary>
@@ -136,13 +136,13 @@ public static partial class SimulationLapTimeModel
         }
 
         profile.Clear();
-        int braking = GetBrakingEndGateID(path, corner), accelerating = GetAccelerationStartGateID(path, corner);
+        int braking = GetGateIDWhereBrakingEnds(path, corner), accelerating = GetGateIDWhereAccelerationStarts(path, corner);
         if (key.id == accelerating)
         {
             var followingCorner = corner.nextStraight?.nextCorner ?? path.corners[(corner.id + 1) % path.corners.Count];
             var distance = (corner.nextStraight?.length ?? 0) + Accelerating(path, corner) + Braking(path, followingCorner);
             profile.SetupStraightZoneData(speed, GetClampedCorneringSpeed(stats, followingCorner), distance, stats);
-            next = path.gates[GetBrakingEndGateID(path, followingCorner)];
+            next = path.gates[GetGateIDWhereBrakingEnds(path, followingCorner)];
         }
         else if (key.id == braking)
         {
@@ -199,11 +199,11 @@ public static partial class SimulationLapTimeModel
         {
             case PathUtility.ZoneType.Braking:
                 from = corner.startGateID;
-                to = GetBrakingEndGateID(path, corner);
+                to = GetGateIDWhereBrakingEnds(path, corner);
                 if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates)) to = zoneCutoffGateID;
                 break;
             case PathUtility.ZoneType.Accelerating:
-                from = GetAccelerationStartGateID(path, corner);
+                from = GetGateIDWhereAccelerationStarts(path, corner);
                 to = corner.endGateID;
                 if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates)) to = zoneCutoffGateID;
                 to = PathUtility.WrapIndex(to + 1, path.gates.Count);
@@ -264,7 +264,7 @@ public static partial class SimulationLapTimeModel
     private static float GetSpeedInCorner(PathData.Gate gate, PathData.Corner corner, PathData path, CarStats stats)
     {
         var speed = GetClampedCorneringSpeed(stats, corner);
-        int braking = GetBrakingEndGateID(path, corner), accelerating = GetAccelerationStartGateID(path, corner);
+        int braking = GetGateIDWhereBrakingEnds(path, corner), accelerating = GetGateIDWhereAccelerationStarts(path, corner);
         if (braking != gate.id && !PathUtility.IsGateBeforeInclusive(braking, gate.id, path.gates))
             return SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                 PathUtility.GetDistanceBetweenGates(path, gate.id, braking), stats.braking, speed, stats.topSpeed, 0);
@@ -274,10 +274,10 @@ public static partial class SimulationLapTimeModel
         return speed;
     }
 
-    private static int GetBrakingEndGateID(PathData path, PathData.Corner corner) =>
+    private static int GetGateIDWhereBrakingEnds(PathData path, PathData.Corner corner) =>
         PathUtility.GetCornerTransitionGateID(path, corner, PathUtility.ZoneType.Braking);
 
-    private static int GetAccelerationStartGateID(PathData path, PathData.Corner corner) =>
+    private static int GetGateIDWhereAccelerationStarts(PathData path, PathData.Corner corner) =>
         PathUtility.GetCornerTransitionGateID(path, corner, PathUtility.ZoneType.Accelerating);
 
     private static float Braking(PathData path, PathData.Corner corner) =>

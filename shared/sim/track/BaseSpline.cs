@@ -98,7 +98,7 @@ public abstract class BaseSpline
 
     public SimVector3 EvalPosition(float t)
     {
-        var (item, u) = FindSegmentAndTime(t);
+        var (item, u) = FindSegmentAndTimeWithinIt(t);
         return item.EvalPosition(u);
     }
 
@@ -106,7 +106,7 @@ public abstract class BaseSpline
 
     public SimVector3 EvalTangent(float t)
     {
-        var (item, u) = FindSegmentAndTime(t);
+        var (item, u) = FindSegmentAndTimeWithinIt(t);
         return item.EvalTangent(u);
     }
 
@@ -114,7 +114,7 @@ public abstract class BaseSpline
 
     public PositionTangent EvalPositionTangent(float t)
     {
-        var (item, u) = FindSegmentAndTime(t);
+        var (item, u) = FindSegmentAndTimeWithinIt(t);
         return new() { Position = item.EvalPosition(u), Tangent = item.EvalTangent(u) };
     }
 
@@ -122,7 +122,7 @@ public abstract class BaseSpline
 
     public void EvalFrame(float t, out CurveFrame frame)
     {
-        var (item, u) = FindSegmentAndTime(t);
+        var (item, u) = FindSegmentAndTimeWithinIt(t);
         var d1 = item.EvalFirstDerivative(u);
         var secondDerivative = item.EvalSecondDerivative(u);
         frame.Position = item.EvalPosition(u);
@@ -133,7 +133,7 @@ public abstract class BaseSpline
 
     public float EvalCurvature(float t)
     {
-        var (item, u) = FindSegmentAndTime(t);
+        var (item, u) = FindSegmentAndTimeWithinIt(t);
         var d1 = item.EvalFirstDerivative(u);
         var squaredSpeed = SimVector3.Dot(d1, d1);
         if (squaredSpeed < FlatCurveTolerance) return 0;
@@ -142,7 +142,7 @@ public abstract class BaseSpline
 
     public float EvalTorsion(float t)
     {
-        var (item, u) = FindSegmentAndTime(t);
+        var (item, u) = FindSegmentAndTimeWithinIt(t);
         var binormal = SimVector3.Cross(item.EvalFirstDerivative(u), item.EvalSecondDerivative(u));
         var squaredLength = SimVector3.Dot(binormal, binormal);
         return squaredLength < FlatCurveTolerance ? 0 : SimVector3.Dot(binormal, item.EvalThirdDerivative(u)) / squaredLength;
@@ -248,7 +248,7 @@ public abstract class BaseSpline
         }
     }
 
-    private (ItemData Item, float Time) FindSegmentAndTime(float t)
+    private (ItemData Item, float Time) FindSegmentAndTimeWithinIt(float t)
     {
         GetSegmentIndexAndTime(t, out var segment, out var time);
         return (_data[segment], time);

@@ -17,12 +17,12 @@ internal sealed class CarTrackPositions
     internal const int SafetyCarSlot = VehicleManager.maxVehicleCount;
 
     /// <summary>The number of slots: enough for all cars, rounded up to a multiple of 8, because 8 cars are compared at a time.</summary>
-    internal const int SlotCount = 24;
+    internal const int CarSlotCount = 24;
 
-    internal readonly Vehicle[] vehicles = new Vehicle[SlotCount];
-    internal readonly float[] distancesAlongPath = new float[SlotCount];
-    private readonly int[] mGates = new int[SlotCount];
-    private readonly int[] mTrackGateIds = new int[SlotCount];
+    internal readonly Vehicle[] vehicles = new Vehicle[CarSlotCount];
+    internal readonly float[] distancesAlongPath = new float[CarSlotCount];
+    private readonly int[] mGates = new int[CarSlotCount];
+    private readonly int[] mTrackGateIds = new int[CarSlotCount];
     private readonly uint[] mCarsMaskByPath = new uint[(int)PathType.Count];
 
     /// <summary>
@@ -55,7 +55,7 @@ internal sealed class CarTrackPositions
         mCarsMaskByPath[(int)to] |= 1u << slot;
     }
 
-    internal void SetIgnored(int slot, bool isIgnored) =>
+    internal void SetIgnoredByOtherCars(int slot, bool isIgnored) =>
         ignoredCarsMask = isIgnored ? ignoredCarsMask | 1u << slot : ignoredCarsMask & ~(1u << slot);
 
     internal uint GetCarsOnPathMask(PathType path) => mCarsMaskByPath[(int)path];

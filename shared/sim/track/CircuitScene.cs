@@ -126,7 +126,7 @@ public class CircuitScene
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
         var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
         track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
-        maxLapProgressForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneTurnInLength) / track.racingLineSpline.length;
+        maxLapProgressForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneMergeLength) / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];

@@ -14,7 +14,7 @@ public partial class PathController
     private const float MaxAttackGapSeconds = 1.5f;
 
     private const float kAlongsideDistance = 8f;
-    private const float kMaxGapToPullOut = 40f;
+    private const float kMaxDistanceToStartOvertaking = 40f;
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
@@ -23,7 +23,7 @@ public partial class PathController
     private PathType mPathTypeAtLastUpdate;
 
     /// <summary>The distance along the path to each car, in metres; positive if that car is ahead. Only up to date for cars that are near.</summary>
-    private readonly float[] mDistancesToCars = new float[CarTrackPositions.SlotCount];
+    private readonly float[] mDistancesToCars = new float[CarTrackPositions.CarSlotCount];
     private float mNearestObstacleDistance;
 
     // Bit masks of other cars, with one bit for each car of the race. The bit of this car itself is never set.
@@ -59,7 +59,7 @@ public partial class PathController
     public bool ShouldPullOutToOvertake(Vehicle vehicle)
     {
         var distance = GetPathDistanceToVehicle(vehicle);
-        return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxGapToPullOut && IsOnStraight();
+        return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxDistanceToStartOvertaking && IsOnStraight();
     }
 
     /// <summary>The cars on the track to which this car has to keep its distance, as a bit mask.</summary>
@@ -121,7 +121,7 @@ public partial class PathController
         UpdateAvoidanceByOtherCars();
     }
 
-    internal void UpdateAvoidanceByOtherCars() => mCarTrackPositions.SetIgnored(mSlot,
+    internal void UpdateAvoidanceByOtherCars() => mCarTrackPositions.SetIgnoredByOtherCars(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
@@ -165,8 +165,8 @@ public partial class PathController
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
-        var vehicleAhead = FindCarAtDistance(ahead, possibleObstaclesMask);
-        var vehicleBehind = FindCarAtDistance(-behind, possibleObstaclesMask);
+        var vehicleAhead = FindOtherCarAtDistance(ahead, possibleObstaclesMask);
+        var vehicleBehind = FindOtherCarAtDistance(-behind, possibleObstaclesMask);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
@@ -194,7 +194,7 @@ public partial class PathController
 
     private static Span<Vector256<float>> ToVectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
 
-    private Vehicle? FindCarAtDistance(float distance, uint carsMask)
+    private Vehicle? FindOtherCarAtDistance(float distance, uint carsMask)
     {
         if (SimMathf.Abs(distance) == float.MaxValue) return null;
         var wantedDistance = Vector256.Create(distance);

@@ -57,7 +57,7 @@ public partial class PathController
         {
             get
             {
-                if (_isCenterLinePositionOutdated) UpdateCenterLinePosition();
+                if (_isCenterLinePositionOutdated) UpdatePositionOnCenterLine();
                 return ref _centerLinePosition;
             }
         }
@@ -83,7 +83,7 @@ public partial class PathController
 
         internal void OnMoved() => _isCenterLinePositionOutdated = true;
 
-        private void UpdateCenterLinePosition()
+        private void UpdatePositionOnCenterLine()
         {
             _isCenterLinePositionOutdated = false;
             var gate = previousGate!;
@@ -136,7 +136,7 @@ public partial class PathController
     /// The next gate of the track that a car in the pit lane has to pass. Each
     /// gate counts once, whether the car passes it on the track or beside it.
     /// </summary>
-    private int mNextTrackGateFromPits = -1;
+    private int mNextTrackGateWhileInPits = -1;
     private Vehicle mVehicle = null!;
     private RacingVehicle? mCar;
     private RaceManager mRace = null!;
@@ -171,7 +171,7 @@ public partial class PathController
     public void SetCurrentPath(PathType type)
     {
         if (mCurrentPathTypeInt == (int)PathType.Track && type != PathType.Track)
-            mNextTrackGateFromPits = mPath[(int)PathType.Track].nextGateId;
+            mNextTrackGateWhileInPits = mPath[(int)PathType.Track].nextGateId;
 
         mCurrentPathType = type;
         mCurrentPathTypeInt = (int)type;
@@ -182,16 +182,16 @@ public partial class PathController
             path.previousGateId = path.data.gateCount - 2;
             path.nextGateId = path.data.gateCount - 1;
         }
-        if (type == PathType.Track && mNextTrackGateFromPits >= 0)
+        if (type == PathType.Track && mNextTrackGateWhileInPits >= 0)
         {
             // A car that comes back from the pits continues with the first gate that it hasn't passed yet.
             const int maxGateDifference = 3;
             if (Math.Abs(CountTrackGatesUntil(path.nextGateId)) <= maxGateDifference)
             {
-                path.nextGateId = mNextTrackGateFromPits;
-                path.previousGateId = PathUtility.WrapIndex(mNextTrackGateFromPits - 1, path.data.gateCount);
+                path.nextGateId = mNextTrackGateWhileInPits;
+                path.previousGateId = PathUtility.WrapIndex(mNextTrackGateWhileInPits - 1, path.data.gateCount);
             }
-            mNextTrackGateFromPits = -1;
+            mNextTrackGateWhileInPits = -1;
         }
 
         if (path.nextGate!.gateType == PathData.GateType.BrakingZone)
@@ -413,21 +413,21 @@ public partial class PathController
 
         for (var gates = CountTrackGatesUntil(next); gates > 0; gates--)
         {
-            track.nextGateId = mNextTrackGateFromPits;
-            mNextTrackGateFromPits = FindNextGate(track, mNextTrackGateFromPits);
+            track.nextGateId = mNextTrackGateWhileInPits;
+            mNextTrackGateWhileInPits = FindNextGate(track, mNextTrackGateWhileInPits);
             OnTrackGatePassed(track);
         }
         track.nextGateId = next;
     }
 
     /// <summary>
-    /// The number of track gates from <see cref="mNextTrackGateFromPits"/> to
+    /// The number of track gates from <see cref="mNextTrackGateWhileInPits"/> to
     /// this gate, the shorter way round; negative if the gate lies behind.
     /// </summary>
     private int CountTrackGatesUntil(int gate)
     {
         var count = mPath[(int)PathType.Track].data.gateCount;
-        var ahead = (gate - mNextTrackGateFromPits + count) % count;
+        var ahead = (gate - mNextTrackGateWhileInPits + count) % count;
         return ahead > count / 2 ? ahead - count : ahead;
     }
 

@@ -57,7 +57,7 @@ public partial class PathData
         /// How far a car can move to the left and right of the racing line without leaving the road, in
         /// path widths. The value is closer to 0 on the side where the line runs near the edge of the road.
         /// </summary>
-        public float leftEdge = -1, rightEdge = 1;
+        public float normalizedLeftEdge = -1, normalizedRightEdge = 1;
         public float distanceToCorner;
         public bool isSpeedTrap, isSparkGate, isLockUpGate;
     }
@@ -410,8 +410,8 @@ public partial class PathData
             if (!loop) continue;
 
             var offset = SimVector3.Dot(racingLinePosition.position - gate.position, gate.unblendedTangent);
-            gate.leftEdge = SimMathf.Clamp((-MaxDistanceFromCenter - offset) / mPathWidth, -1, 0);
-            gate.rightEdge = SimMathf.Clamp((MaxDistanceFromCenter - offset) / mPathWidth, 0, 1);
+            gate.normalizedLeftEdge = SimMathf.Clamp((-MaxDistanceFromCenter - offset) / mPathWidth, -1, 0);
+            gate.normalizedRightEdge = SimMathf.Clamp((MaxDistanceFromCenter - offset) / mPathWidth, 0, 1);
         }
 
         foreach (var gate in mGates)

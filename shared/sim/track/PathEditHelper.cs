@@ -5,7 +5,7 @@ public sealed class PathEditHelper(PathData data)
 {
     public enum EditMode { Layout, RacingLine, Gates }
 
-    private const float NewPointDistance = 200, GrowFactor = 1.025f, ShrinkFactor = 0.975f;
+    private const float DistanceToAppendedPoint = 200, PathGrowFactor = 1.025f, PathShrinkFactor = 0.975f;
 
     private readonly PathData mData = data;
     private EditMode mEditMode;
@@ -44,7 +44,7 @@ public sealed class PathEditHelper(PathData data)
 
     public void AppendPoint()
     {
-        mData.AppendPoint(Points.Count == 0 ? SimVector3.zero : Points[^1] + SimVector3.right * NewPointDistance);
+        mData.AppendPoint(Points.Count == 0 ? SimVector3.zero : Points[^1] + SimVector3.right * DistanceToAppendedPoint);
         mSelectedIndex = Points.Count - 1;
     }
 
@@ -94,8 +94,8 @@ public sealed class PathEditHelper(PathData data)
         mData.Build();
     }
 
-    public void ScaleUp() => Scale(GrowFactor);
-    public void ScaleDown() => Scale(ShrinkFactor);
+    public void ScaleUp() => Scale(PathGrowFactor);
+    public void ScaleDown() => Scale(PathShrinkFactor);
 
     public void Scale(float factor)
     {

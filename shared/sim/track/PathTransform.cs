@@ -53,18 +53,18 @@ public class PathTransformInterpolator
     /// <summary>Shows the car at its current position at once, instead of interpolating from the previous one.</summary>
     public void SetTransform(Vehicle vehicle)
     {
-        mPrevious = mTarget = GetPlacement(vehicle);
+        mPrevious = mTarget = GetPositionAndDirection(vehicle);
         mInterpolationShare = 1;
     }
 
     public void UpdateTarget(Vehicle vehicle)
     {
         mPrevious = mTarget;
-        mTarget = GetPlacement(vehicle);
+        mTarget = GetPositionAndDirection(vehicle);
     }
 
     public void Interpolate(float t) => mInterpolationShare = t;
 
-    private static Placement GetPlacement(Vehicle vehicle) =>
+    private static Placement GetPositionAndDirection(Vehicle vehicle) =>
         new(vehicle.transform.position, vehicle.pathController.racingLinePosition.forward);
 }

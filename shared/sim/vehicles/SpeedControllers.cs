@@ -152,7 +152,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
     private float CalculateCorneringSpeed()
     {
         var target = mTargetCorneringSpeed;
-        if (target == float.MaxValue || !IsSlowerOffRacingLine()) return target;
+        if (target == float.MaxValue || !ShouldSlowDownOffRacingLine()) return target;
 
         var offset = SimMathf.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
@@ -161,7 +161,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
         return SimMathf.Max(target - loss, target * kMinShareOfCornerSpeedOffRacingLine);
     }
 
-    private bool IsSlowerOffRacingLine() =>
+    private bool ShouldSlowDownOffRacingLine() =>
         mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
         && mVehicle.mPathController.currentPathType == PathType.Track
         && mVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart;
@@ -265,7 +265,7 @@ public sealed class PathTypeSpeedController : SpeedController
             case PathType.PitlaneExit:
                 return path.GetDistanceAlongPath01(PathType.PitlaneExit) < 0.5f ? pitlaneSpeed : topSpeed;
             case PathType.PitboxEntry or PathType.GarageEntry:
-                return StopAtEndOfPath(path, topSpeed);
+                return GetSpeedToStopAtEndOfPath(path, topSpeed);
             case PathType.GarageExit:
                 return VehicleConstants.pitGarageSpeed;
             default:
@@ -290,7 +290,7 @@ public sealed class PathTypeSpeedController : SpeedController
         return limit;
     }
 
-    private float StopAtEndOfPath(PathController path, float topSpeed)
+    private float GetSpeedToStopAtEndOfPath(PathController path, float topSpeed)
     {
         var speed = mVehicle.speed;
         var remaining = 1f - path.GetDistanceAlongPath01(path.currentPathType);

@@ -102,7 +102,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
         {
             var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(obstacleInTheWayBits));
             if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
-            SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
+            SteeringManager.MarkObstacleAsDangerous(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
         // Marks on which side to pass the last obstacle. Doesn't do so for the
@@ -154,9 +154,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     /// How many metres before the pit lane a car starts to turn in. If a
     /// player calls his car in later than that, it stops one lap later.
     /// </summary>
-    public const float kPitLaneTurnInLength = 60f;
+    public const float kPitLaneMergeLength = 60f;
 
-    private static readonly float[] kTurnInLengthsByPathType = [0f, 0f, kPitLaneTurnInLength, 0f, 10f, 0f, 10f, 0f, 60f];
+    private static readonly float[] kMergeLengthsByPathType = [0f, 0f, kPitLaneMergeLength, 0f, 10f, 0f, 10f, 0f, 60f];
 
     internal State mState;
     internal TargetResult mTargetResult;
@@ -190,7 +190,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         var path = mVehicle.mPathController;
         if (pathType == PathType.CrashLane) path.UpdateClosestCrashLane(-1);
         var start = path.GetPathData(pathType).GetFirstGate().position;
-        SetTarget(pathType, path.GetCurrentPath(), start, kTurnInLengthsByPathType[(int)pathType], TargetResult.PathChange);
+        SetTarget(pathType, path.GetCurrentPath(), start, kMergeLengthsByPathType[(int)pathType], TargetResult.PathChange);
 
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.

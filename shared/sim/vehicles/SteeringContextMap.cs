@@ -8,10 +8,10 @@ public class SteeringContextMap
     public static readonly float[] slotPositionPathSpace = [-0.9f, -0.5f, 0f, 0.5f, 0.9f];
     public static readonly float[] smoothingKernal = [0.0544887f, 0.2442013f, 0.4026199f, 0.2442013f, 0.0544887f];
 
-    private const float kSlotSpacing = 2f / (slotCount - 1);
+    private const float kLateralSlotSpacing = 2f / (slotCount - 1);
 
     /// <summary>The positions of the slots, from 0 at the left edge of the road to 1 at the right edge.</summary>
-    private static readonly float[] kNormalizedSteeringSlotPositions = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
+    private static readonly float[] kSlotPositionsFromLeftEdge = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
     private static readonly float[] kRacingLineSteeringWeights = CreateRacingLineSteeringWeights();
 
@@ -80,7 +80,7 @@ public class SteeringContextMap
         isEmpty = shouldFollowOnlyRacingLine = false;
         var normalizedPosition = (position + 1f) / 2f;
         var slots = mSlot;
-        var slotPositions = kNormalizedSteeringSlotPositions;
+        var slotPositions = kSlotPositionsFromLeftEdge;
         for (var i = 0; i < slots.Length && i < slotPositions.Length; i++)
         {
             var slot = slotPositions[i];
@@ -102,7 +102,7 @@ public class SteeringContextMap
         var normalizedPosition = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs(kNormalizedSteeringSlotPositions[i] - normalizedPosition);
+            var distance = Math.Abs(kSlotPositionsFromLeftEdge[i] - normalizedPosition);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
@@ -152,7 +152,7 @@ public class SteeringContextMap
         var meanValue = (left + own + right) / 3f;
         if (meanValue < 0.01f) return own;    // hardly any interest in these slots: stay close to the racing line
         return slotPositionPathSpace[slot]
-            + Math.Clamp((right - left) * 0.5f / meanValue, -kSlotSpacing, kSlotSpacing);
+            + Math.Clamp((right - left) * 0.5f / meanValue, -kLateralSlotSpacing, kLateralSlotSpacing);
     }
 
     /// <summary>
@@ -163,15 +163,15 @@ public class SteeringContextMap
     {
         var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));
         var right = new SimVector2(slotPositionPathSpace[Math.Min(slot + 1, slotCount - 1)], GetSlotValue(slot + 1));
-        var leftSlope = GetMeanSlope(slot - 1, slot) / kSlotSpacing;
-        var rightSlope = GetMeanSlope(slot + 1, slot + 2) / kSlotSpacing;
+        var leftSlope = GetMeanSlotValueChange(slot - 1, slot) / kLateralSlotSpacing;
+        var rightSlope = GetMeanSlotValueChange(slot + 1, slot + 2) / kLateralSlotSpacing;
         if (SimMathf.ApproximatelyZero(leftSlope - rightSlope)) return slotPositionPathSpace[slot];
 
         var lineIntersectionX = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
         return Math.Clamp(lineIntersectionX, -1f, 1f);
     }
 
-    private float GetMeanSlope(int from, int to)
+    private float GetMeanSlotValueChange(int from, int to)
     {
         var sum = 0f;
         var count = 0;

@@ -116,7 +116,7 @@ public class SteeringManager
 
     public int FindSlotOfHighestInterest()
     {
-        var currentSlot = FindCurrentSlotAcrossRoad();
+        var currentSlot = GetCurrentLateralSlot();
         CalculateDangerMasks(currentSlot);
         CalculateSteeringMap();
 
@@ -142,7 +142,7 @@ public class SteeringManager
     /// is, and all slots that the car could only reach through them. If the car's own slot is
     /// dangerous, only the dangerous slots are blocked, so that the car can get away.
     /// </summary>
-    public void CalculateDangerMasks() => CalculateDangerMasks(FindCurrentSlotAcrossRoad());
+    public void CalculateDangerMasks() => CalculateDangerMasks(GetCurrentLateralSlot());
 
     private void CalculateDangerMasks(int currentSlot)
     {
@@ -193,11 +193,11 @@ public class SteeringManager
     public static void WriteContextMapSlots(
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
-        WriteDanger(dangerMap, vehicle, obstacle);
+        MarkObstacleAsDangerous(dangerMap, vehicle, obstacle);
         PreferRoomierSideOfObstacle(interestMap, vehicle, obstacle);
     }
 
-    internal static void WriteDanger(SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
+    internal static void MarkObstacleAsDangerous(SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
         var width = obstacle.GetPathSpaceWidth();
         var danger = obstacle.mPathController.GetCurrentPath().pathSpace;
@@ -227,7 +227,7 @@ public class SteeringManager
         interestMap.WritePathWideSlots(passingPositionAcrossRoad, SteeringConstants.overtakeSlotValue);
     }
 
-    private int FindCurrentSlotAcrossRoad() =>
+    private int GetCurrentLateralSlot() =>
         SteeringContextMap.GetSlotIDFromPathSpacePosition(mVehicle.mPathController.GetCurrentPath().pathSpace);
 
     [MethodImpl(MethodImplOptions.NoInlining)]
@@ -236,7 +236,7 @@ public class SteeringManager
         const float step = GameTimer.baseSimulationDeltaTime;
         var path = mVehicle.mPathController.GetCurrentPath();
         var gate = path.previousGate!;
-        target = SimMathf.Clamp(target, gate.leftEdge, gate.rightEdge);
+        target = SimMathf.Clamp(target, gate.normalizedLeftEdge, gate.normalizedRightEdge);
         var error = (target - path.pathSpace) * path.data.width * 2f;
         var correctionAngle = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
 

@@ -18,7 +18,7 @@ public class SessionWeatherDetails
     /// The time of the next weather change if no change is expected.
     /// It lies after the end of the session, which is at 1.
     /// </summary>
-    private const float TimeIfRainNeverChanges = 1.5f;
+    private const float TimeMeaningNever = 1.5f;
 
     private WeatherCurve? mWeatherCurve;
     private float mTrackWaterCurveLength;
@@ -153,7 +153,7 @@ public class SessionWeatherDetails
             mCurrentCloud = GetCloudAtNormalizedTime(inNormalizedTime);
             mWeather = GetWeatherFromCloudType(mCurrentCloud);
             mNextCloudChange = CloudType.Clear;
-            mNextRainChangeTimeNormalized = TimeIfRainNeverChanges;
+            mNextRainChangeTimeNormalized = TimeMeaningNever;
             return;
         }
 

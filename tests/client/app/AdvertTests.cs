@@ -27,7 +27,7 @@ public sealed class AdvertTests : IDisposable
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { OperatorConfigFolder = publishedFolder }).WaitForHomeScreen();
+        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { ConfigOverridesFolder = publishedFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<AdvertDialogBox>());
         var tokens = GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens);

@@ -97,7 +97,7 @@ public sealed class AssetBundleTests : IDisposable
     [InlineData("content/store/Deals.json", "[{\"price\":5,\"name\":\"KRD_Shop_2\"}]", true)]
     [InlineData("content/texts/Shop.csv", "KRD_Shop_1,Badge,Emblem", false)]
     [InlineData("content/resources/VLTVersion.txt", "2024.3.0", true)]
-    public void The_version_changes_only_if_game_and_service_would_no_longer_be_compatible(string file, string text, bool isDifferentVersion)
+    public void The_game_version_changes_only_if_older_games_could_no_longer_use_the_service(string file, string text, bool isDifferentVersion)
     {
         Write("content/titledata/AssetBundleSegmentCount.json", "{}");
         Write("content/resources/VLTVersion.txt", "2024.2.0");

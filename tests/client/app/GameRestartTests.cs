@@ -16,7 +16,7 @@ public sealed class GameRestartTests : IDisposable
     public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
 
     [Fact]
-    public void Changes_that_wait_behind_a_slow_call_are_sent_before_a_restart()
+    public void Requests_that_wait_behind_a_slow_one_are_sent_before_the_game_restarts()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
@@ -31,7 +31,7 @@ public sealed class GameRestartTests : IDisposable
     }
 
     [Fact]
-    public void A_change_that_fails_during_a_restart_is_repeated_before_the_next_login()
+    public void A_request_that_fails_while_the_game_restarts_is_sent_again_before_the_next_login()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Silent, .2f);

@@ -188,7 +188,7 @@ public sealed class GameStartTests : IDisposable
     }
 
     [Fact]
-    public void A_failed_start_is_explained_even_after_a_long_absence()
+    public void A_game_that_fails_to_start_while_minimised_still_shows_an_error()
     {
         using var game = new StartedGame(_profileFolder);
         game.World.RunFrames(2);
@@ -225,7 +225,7 @@ public sealed class GameStartTests : IDisposable
         version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
         Directory.CreateDirectory(Path.Combine(_profileFolder, "published", "titledata"));
         File.WriteAllText(Path.Combine(_profileFolder, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
-        using var game = new StartedGame(_profileFolder, new() { OperatorConfigFolder = Path.Combine(_profileFolder, "published") });
+        using var game = new StartedGame(_profileFolder, new() { ConfigOverridesFolder = Path.Combine(_profileFolder, "published") });
         UpdateClientDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
@@ -266,7 +266,7 @@ public sealed class GameStartTests : IDisposable
         private bool _isLoggedIn = isLoggedIn;
 
         public override bool IsAvailable => true;
-        public override bool IsLoggedIn => _isLoggedIn;
+        public override bool IsLoggedInToExternalAccount => _isLoggedIn;
         public override void Refresh(Action<string?> onToken) => onToken(token);
         public override void LogOut() => _isLoggedIn = false;
 
@@ -412,7 +412,7 @@ public sealed class GameStartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
-        Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (finances, isBought) = (Game.instance.financeManager, false);
         var tokens = finances.tokens;
         Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(PurchaseItemRequest));
@@ -444,7 +444,7 @@ public sealed class GameStartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
-        Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 3);
         Game.instance.storeManager.PurchaseItem(moneyPack!, _ => Assert.Fail("The player has left."));
@@ -491,7 +491,7 @@ public sealed class GameStartTests : IDisposable
         FaultyBackend.Repair();
         ChooseStrategies(other, one);
         game.World.RunFrames(90);
-        Assert.False(team.isBeingSubmitted);
+        Assert.False(team.isBeingSentToBackend);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             Assert.Equal([other.itemId, one.itemId], account.CurrentTeam.Strategies.Select(card => card.ItemId)));
 

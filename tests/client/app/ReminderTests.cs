@@ -26,7 +26,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     /// <summary>Ends all work in the team's factory, so that the test only gets reminders of work that it starts itself.</summary>
-    private static void ClearWorkInProgress()
+    private static void ClearFactoryWorkInProgress()
     {
         var game = Game.instance;
         game.userDataManager.SetSponsorData(new());
@@ -55,7 +55,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void A_reminder_is_planned_only_for_the_part_and_the_factory_project_that_finish_first()
     {
-        ClearWorkInProgress();
+        ClearFactoryWorkInProgress();
         var notifications = EnableReminders();
         Build(PartType.Gearbox, TimeSpan.FromHours(2));
         Build(PartType.Brakes, TimeSpan.FromHours(3));
@@ -79,7 +79,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void The_player_is_reminded_when_a_sponsors_deal_ends()
     {
-        ClearWorkInProgress();
+        ClearFactoryWorkInProgress();
         Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
@@ -92,7 +92,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(84, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_3_DAY, AppNotifications.VIP_FINISHED)]
     public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft, params int[] expectedReminderIds)
     {
-        ClearWorkInProgress();
+        ClearFactoryWorkInProgress();
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_silver", ItemClass = "SC", Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft) }]);
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
@@ -102,7 +102,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void Without_other_reminders_the_player_is_reminded_of_the_game_after_a_day()
     {
-        ClearWorkInProgress();
+        ClearFactoryWorkInProgress();
         var notifications = EnableReminders();
         Game.instance.player.playerChampionshipData.currentChampionship!.PointsForPromotion = int.MaxValue;
         notifications.ScheduleNotifications();
@@ -146,7 +146,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     {
         if (!PrivateDBus.IsInstalled) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateDBus();
-        ClearWorkInProgress();
+        ClearFactoryWorkInProgress();
         var notifications = EnableReminders(bus.Address);
         Assert.True(SpinWait.SpinUntil(() => notifications.isSupported, 10_000));
 
@@ -156,7 +156,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.Equal(("Undercut", "The new gearbox is finished."), bus.ShownNotifications[0]);
 
         // The player has come back to the game: the old reminder is closed, and the next one isn't shown.
-        ClearWorkInProgress();
+        ClearFactoryWorkInProgress();
         Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
         Assert.True(SpinWait.SpinUntil(() => bus.Closed.Count > 0, 10_000));
@@ -180,11 +180,11 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public async Task The_notifier_ends_if_its_list_is_damaged_or_the_desktop_does_not_respond()
+    public async Task The_reminder_process_ends_if_its_list_of_reminders_is_damaged()
     {
         var list = Path.Combine(_profileFolder, "list.json");
         File.WriteAllText(list, "[{\"Due\":");
-        Assert.Equal(0, await Notifier.Run(list, new GameClock(), new("unix:path=/nowhere")));
+        Assert.Equal(0, await ReminderNotifier.Run(list, new GameClock(), new("unix:path=/nowhere")));
         Assert.False(File.Exists(list));
     }
 }

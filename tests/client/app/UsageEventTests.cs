@@ -91,7 +91,7 @@ public sealed class UsageEventTests : IDisposable
     [Fact]
     public void Giving_up_a_race_records_the_end_of_its_match()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         UsageConsent.SetConsent(true);
         run.Race(new(4, LapCount: 5));
         var menu = ((SessionHUD)UIManager.instance.currentScreen!).optionsMenu;
@@ -170,11 +170,11 @@ public sealed class UsageEventTests : IDisposable
             Assert.Equal(error, response.error);
         }
         using var next = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply));
-        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.AnalyticsPropertyStore.GetAnalyticsProperties("u").GetValueOrDefault("a")));
+        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.ReceivedAnalyticsProperties.GetAnalyticsProperties("u").GetValueOrDefault("a")));
     }
 
     [Fact]
-    public void Attribution_events_are_sent_with_the_other_usage_events()
+    public void Usage_events_with_a_counting_token_are_reported_twice()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         AdjustManager.Start(new("app", new() { ["session"] = new("win", "mac", "linux"), ["match"] = new("", "", "") }));
@@ -185,7 +185,7 @@ public sealed class UsageEventTests : IDisposable
     }
 
     [Fact]
-    public void The_name_of_a_counter_begins_with_hbtallyhorn_and_long_tags_are_cut()
+    public void Metric_names_get_a_prefix_and_long_metric_tags_are_shortened()
     {
         Services.Current = new Services(new(), 1);
         Assert.EndsWith(",\"events\":[{\"name\":\"hbtallyhorn.exception\",\"type\":\"counter\",\"instances\":[{\"value\":1,\"sample_rate\":0.25,\"tags\":[{\"tagVal\":\""

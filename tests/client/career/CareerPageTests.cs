@@ -10,7 +10,7 @@ namespace Tests.CareerPages;
 public class CareerPageTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     [Theory]
     [InlineData("contract")]
@@ -45,7 +45,7 @@ public class CareerPageTests : InterfaceTest
     public void The_calendar_lists_each_race_starting_with_the_next_one()
     {
         OpenScreen(UIScreenType.CalendarScreen);
-        var (screen, races) = ((CalendarScreen)Manager.currentScreen!, CareerProgress.currentChampionship!.Races);
+        var (screen, races) = ((CalendarScreen)Manager.currentScreen!, ChampionshipProgress.currentChampionship!.Races);
         var shownCircuits = screen.races.Where(race => race.Node.IsSwitchedOn).Select(race => race.trackName.Text).ToList();
         var next = Game.instance.raceQueueManager.nextRaceIndex;
         Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => GetCircuitName(races[race % races.Count])), shownCircuits);
@@ -92,10 +92,10 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void After_the_last_race_of_a_championship_its_first_race_always_comes_next()
     {
-        var (queue, races) = (Game.instance.raceQueueManager, CareerProgress.currentChampionship!.Races.Count);
-        CareerProgress.data!.Results[CareerProgress.currentChampionship.IDString] = [.. new int[races]];
-        CareerProgress.raceIndex = races - 1;
-        CareerProgress.StoreRaceResult(3, 3);
+        var (queue, races) = (Game.instance.raceQueueManager, ChampionshipProgress.currentChampionship!.Races.Count);
+        ChampionshipProgress.data!.Results[ChampionshipProgress.currentChampionship.IDString] = [.. new int[races]];
+        ChampionshipProgress.raceIndex = races - 1;
+        ChampionshipProgress.StoreRaceResult(3, 3);
         RunSeconds(.2f);
         for (var start = 0; start < races; start++)
         {
@@ -108,7 +108,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Races_after_the_next_undriven_one_are_locked()
     {
-        CareerProgress.data!.Results[CareerProgress.currentChampionship!.IDString] = [12];
+        ChampionshipProgress.data!.Results[ChampionshipProgress.currentChampionship!.IDString] = [12];
         OpenScreen(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var next = Game.instance.raceQueueManager.nextRaceIndex;
@@ -118,8 +118,8 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void The_home_screen_offers_the_next_unlocked_race()
     {
-        CareerProgress.data!.Results.Remove(CareerProgress.currentChampionship!.IDString);
-        var (homeScreen, first) = (Open<HomeScreen>(), CareerProgress.currentChampionship.Races[0]);
+        ChampionshipProgress.data!.Results.Remove(ChampionshipProgress.currentChampionship!.IDString);
+        var (homeScreen, first) = (Open<HomeScreen>(), ChampionshipProgress.currentChampionship.Races[0]);
         Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), homeScreen.RaceTrackText.Text);
     }
 
@@ -266,12 +266,12 @@ public class CareerPageTests : InterfaceTest
             while (!card.isAtMaxLevel) card.level++;
             Assert.InRange(card.level * points, points, data.Stats.Sum(skill => 100 - skill));
             Assert.Equal(card.level, DriverRules.GetReachableLevelCount(content, data.ID, new() { XP = 1_000_000 }));
-            Assert.False(DriverRules.CanUseMoreExperience(content, data.ID, new() { Level = card.level }));
+            Assert.False(DriverRules.IsMoreExperienceUseful(content, data.ID, new() { Level = card.level }));
         });
     }
 
     [Fact]
-    public void Driver_comparisons_ignore_the_strategies_of_the_cars()
+    public void Driver_comparisons_ignore_the_skill_bonuses_of_strategy_cards()
     {
         string[] previousGains = GetShownGains(), team = [.. Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}")];
         foreach (var car in new[] { 0, 1 }) Team.GetCar(car).SetStrategy(Game.instance.inventoryManager.GetStrategyCard("MR6"));
@@ -323,8 +323,8 @@ public class CareerPageTests : InterfaceTest
     public void A_banned_strategy_can_be_selected_unless_the_player_has_entered_a_race_that_forbids_it()
     {
         // Sets a series in which all strategies that can be banned are available.
-        var series = CareerProgress.data!.Series;
-        CareerProgress.data.Series = 5;
+        var series = ChampionshipProgress.data!.Series;
+        ChampionshipProgress.data.Series = 5;
         Game.instance.raceQueueManager.RemoveFromQueue(true);
         Open<RaceEventsScreen>();
         var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
@@ -347,7 +347,7 @@ public class CareerPageTests : InterfaceTest
             game.gmaManager.Update();
             return !page.osaList.VisibleRows[0].bannedObjects[0].Active;
         }));
-        CareerProgress.data.Series = series;
+        ChampionshipProgress.data.Series = series;
     }
 
     [Fact]

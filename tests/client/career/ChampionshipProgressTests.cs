@@ -11,13 +11,13 @@ public class ChampionshipProgressTests
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>Changes the stored account. The running game only sees the change after a restart.</summary>
-    private static void ChangeStoredAccount(Action<ServerCall> change) =>
+    private static void ChangeStoredAccount(Action<ServerFunctionCall> change) =>
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     [Fact]
     public void After_promotion_the_player_gets_his_medal_joins_the_next_championship_and_returns_home()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var championship = CareerProgress.currentChampionship!;
         ChangeStoredAccount(account => account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
         CareerProgress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1;
@@ -58,7 +58,7 @@ public class ChampionshipProgressTests
     [Fact]
     public void A_player_who_reaches_the_top_tier_joins_its_first_championship()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         ChangeStoredAccount(account => SetPromotedToTopTier(account.CareerProgress));
         SetPromotedToTopTier(CareerProgress.data!);
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
@@ -81,7 +81,7 @@ public class ChampionshipProgressTests
     [Fact]
     public void When_the_day_changes_the_top_tier_offers_the_circuits_of_the_new_day()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         ChangeStoredAccount(account => NewAccount.StartInSeries(account, 6));
         App.instance.RestartGame(false, true);
         run.RunUntil(() => Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame() && UI is { isChangingScreen: false, currentScreen: HomeScreen });
@@ -100,7 +100,7 @@ public class ChampionshipProgressTests
     [Fact]
     public void A_race_cannot_be_entered_after_its_start()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var queue = Game.instance.raceQueueManager;
         Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(GameModes.Championship) + TimeSpan.FromSeconds(1));
         Assert.NotEqual(0, queue.GetSecondsUntilEntryOpens(GameModes.Championship));
@@ -108,9 +108,9 @@ public class ChampionshipProgressTests
     }
 
     [Fact]
-    public void No_other_race_is_offered_between_the_countdown_and_the_race()
+    public void The_race_countdown_stays_open_until_the_matchmaking_page_appears()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var queue = Game.instance.raceQueueManager;
         UI.ChangeScreen(UIScreenType.CalendarScreen);
         run.RunUntil(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
@@ -136,10 +136,10 @@ public class ChampionshipProgressTests
     [Fact]
     public void The_rank_is_known_at_the_start_and_the_home_screen_shows_the_points_to_the_next_one()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 65));
         ChangeStoredAccount(account => account.Player.Set("RankPoints", 1000));
-        run.Restart();
+        run.RestartGame();
         Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
         var rankWidget = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
         Assert.StartsWith("1,000 / 1,020", rankWidget.pointsLabel.VisibleText);
@@ -166,14 +166,14 @@ public class ChampionshipProgressTests
     [Fact]
     public void After_a_top_tier_race_the_gained_rank_points_are_shown()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ChangeStoredAccount(account =>
         {
             (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries) = (6, 65, true);
             account.Player.Set("RankPoints", 1000);
             PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
         });
-        run.Restart();
+        run.RestartGame();
         run.WaitForMessage().OnContinueButton();
         var rank = run.CurrentScreen<PostRaceRewardsScreen>().championshipWidget;
         run.RunUntil(() => rank.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Any(label => label.Text == $"+{PostRaceRewards.GetPostRaceRewards()!.RankPoints - 1000}"));
@@ -187,16 +187,16 @@ public class ChampionshipProgressTests
     [InlineData(3, 0)]
     public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRaceIndex, int expectedRaceIndex)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ChangeStoredAccount(account => (account.CareerProgress.RaceIndex, account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRaceIndex, [0, 12, 0, 0]));
-        run.Restart();
+        run.RestartGame();
         Assert.Equal(expectedRaceIndex, Game.instance.raceQueueManager.nextRaceIndex);
     }
 
     [Fact]
     public void An_exhibition_race_pays_prize_money_but_no_championship_points()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (account.CareerProgress.Series, true));
         var points = CareerProgress.GetTotalChampionshipPoints(CareerProgress.currentChampionship!);
         run.StartCareerRace(GameModes.Exhibition);

@@ -173,12 +173,12 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         renewalDialog.Show();
         Assert.Equal(reason, renewalDialog.driverEntries[1].driver.wontSignDetailsText.Text);
         Assert.All(renewalDialog.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
-        Assert.False(renewalDialog.driverEntries[1].newTermsButton.Node.Active);
+        Assert.False(renewalDialog.driverEntries[1].renegotiateContractButton.Node.Active);
         Assert.Equal(Localisation.Format(Texts.NoDriverReady, 0), renewalDialog.numberOfDriversAvailableToRace.Text);
         renewalDialog.driverEntries[0].swapButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ScoutingScreen && !renewalDialog.Node.Active));
         renewalDialog.Show();
-        renewalDialog.driverEntries[0].newTermsButton.Clicked.Raise();
+        renewalDialog.driverEntries[0].renegotiateContractButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewalDialog.Node.Active));
 
         // During the negotiations with one driver, the player can open those with another
@@ -190,7 +190,7 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     [Fact]
     public void During_a_negotiation_the_player_can_look_at_his_own_drivers_and_go_back()
     {
-        var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
+        var driver = Game.instance.inventoryManager.Drivers.First(card => card.team == null);
         DriverDetailsScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
         ContractNegotiationScreen.OpenWithDriver(driver);
@@ -207,9 +207,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     }
 
     [Fact]
-    public void A_driver_without_a_team_is_still_compared_with_the_players_drivers_after_retraining()
+    public void After_an_unsigned_driver_is_retrained_his_page_still_compares_him_with_the_players_drivers()
     {
-        var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
+        var driver = Game.instance.inventoryManager.Drivers.First(card => card.team == null);
         Run.SampleAccount.EditAccountInBackend(account => account.Driver(driver.itemId).State.Level = 1);
         driver.level = 1;
         DriverDetailsScreen.OpenWithDriver(driver);
@@ -255,7 +255,7 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         {
             Run.World.TapKey(Key.Tab);
             RunSeconds(.1f);
-            Assert.Equal(Input.FocusedControl!.Node.GetAbove<UIDriverSearchEntry>()!.lastName.Text, page.driverDetails.head.lastName.Text);
+            Assert.Equal(Input.FocusedControl!.Node.FindInSelfOrAncestors<UIDriverSearchEntry>()!.lastName.Text, page.driverDetails.head.lastName.Text);
         }
         Assert.True(page.osaList.scrollView.Offset.Y > 0);
         Run.World.MovePointer(300, 400);

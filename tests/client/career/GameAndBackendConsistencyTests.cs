@@ -19,7 +19,7 @@ public class GameAndBackendConsistencyTests
     [InlineData(7)]
     public void A_restart_changes_nothing_whatever_the_player_has_done_before(int tier)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         EditAccountInBackend(account =>
         {
             NewAccount.StartInSeries(account, tier - 1);
@@ -28,8 +28,8 @@ public class GameAndBackendConsistencyTests
             // The team has completed all tiers of sponsors. After its next race, it can choose a sponsor of the first tier again.
             (account.Sponsor.state, account.Sponsor.tier) = (SponsorState.Locked, 1);
         });
-        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
-        run.Restart();
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.RestartGame();
         var (newDifferences, knownDifferences) = (new List<string>(), new List<string>());
 
         run.StartCareerRace();
@@ -54,8 +54,8 @@ public class GameAndBackendConsistencyTests
             // After the restart, he collects another reward before he looks at the result.
             run.AdvanceClock();
             run.StartCareerRace();
-            run.RunUntil(() => RaceRun.View.LeaderLap == 1);
-            run.Close();
+            run.RunUntil(() => RaceTestFixture.View.LeaderLap == 1);
+            run.CloseAndRestartGame();
             var result = run.WaitForMessage();
             Game.dailyLoginManager.Claim(_ => { });
             result.OnContinueButton();
@@ -184,7 +184,7 @@ public class GameAndBackendConsistencyTests
 
     private static GameServer Server => ((EmbeddedBackend)Services.Current.Backend!).Server;
 
-    private static void EditAccountInBackend(Action<ServerCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void EditAccountInBackend(Action<ServerFunctionCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] IgnoredFields =
@@ -221,7 +221,7 @@ public class GameAndBackendConsistencyTests
         {
             try
             {
-                using var run = new GameRun(new() { Profile = copy, RandomSeed = 1, Language = "English", ClockOffset = ahead });
+                using var run = new GameRun(new() { Profile = copy, RandomSeed = 1, Language = "English", OffsetFromSystemClock = ahead });
                 Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
                 run.World.RunFrames(60);
                 differences.AddRange(Compare(running, All));

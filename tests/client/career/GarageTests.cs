@@ -12,7 +12,7 @@ public class GarageTests : InterfaceTest
     private static PartsManager Parts => Game.instance.partsManager;
 
     /// <summary>Changes the stored account as the test needs it, and loads the new state into the game.</summary>
-    private void ChangeAccountAndReload(Action<Backend.ServerCall> change)
+    private void ChangeAccountAndReload(Action<Backend.ServerFunctionCall> change)
     {
         Run.SampleAccount.EditAccountInBackend(change);
         var isLoaded = false;
@@ -155,7 +155,7 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void Upgrading_an_engine_of_a_new_tier_opens_the_page_for_joining_that_tier()
+    public void A_player_must_join_a_new_tier_before_he_can_upgrade_its_engines()
     {
         ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
@@ -238,7 +238,7 @@ public class GarageTests : InterfaceTest
         ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
         Assert.True(RunUntil(() => GetStoredValue(account => account.Player.Cosmetics["motto"]) == other));
 
-        string GetStoredValue(Func<Backend.ServerCall, string> getValue)
+        string GetStoredValue(Func<Backend.ServerFunctionCall, string> getValue)
         {
             var storedValue = "";
             Run.SampleAccount.EditAccountInBackend(account => storedValue = getValue(account));
@@ -343,7 +343,7 @@ public class GarageTests : InterfaceTest
 
     /// <summary>Parts can be built even if no car needs them, because the player can recycle them for materials.</summary>
     [Fact]
-    public void A_part_that_no_car_needs_can_still_be_built_after_a_hint()
+    public void The_player_is_told_if_a_new_part_would_improve_no_car_but_can_still_build_it()
     {
         ChangeAccountAndReload(account =>
         {
@@ -492,14 +492,14 @@ public class GarageTests : InterfaceTest
         Assert.True(engines.customEngine.Data.Perf > start);
 
         // Research that would take longer than the rest of the week needs an instant research token.
-        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID + 1).AddMinutes(-5) - clock.UtcNow);
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID + 1).AddMinutes(-5) - clock.UtcNow);
         foreach (var (tokens, canResearch) in new[] { (1, true), (0, false) })
         {
             Game.instance.financeManager.SetInstantResearchTokens(tokens);
             page.upgradeDialog.Show(2, 0);
             Assert.Equal((canResearch, true, canResearch), (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
         }
-        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID).AddHours(6) - clock.UtcNow);
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6) - clock.UtcNow);
 
         // Each day unlocks another column of upgrades, even if the page is already open. The next week brings a new engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));

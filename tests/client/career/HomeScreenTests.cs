@@ -28,7 +28,7 @@ public class HomeScreenTests : InterfaceTest
         var availableRaces = new RaceAvailability(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
         var openRaceNames = string.Join(' ', new[]
         {
-            availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowAllEvents ? availableRaces.CanOpenAllEvents ? "events+" : "events" : "",
+            availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowEventsPageButton ? availableRaces.CanOpenEventsPage ? "events+" : "events" : "",
             availableRaces.ShouldShowTournament ? availableRaces.CanRaceInTournament ? "tournament+" : "tournament" : "", availableRaces.CanRaceWithFriends ? "friends" : "",
         }.Where(race => race.Length > 0));
         Assert.Equal(open, openRaceNames);

@@ -9,15 +9,15 @@ public class PageContentTests : InterfaceTest
     private static Headquarters Factory => Game.instance.headquarters;
 
     [Fact]
-    public void Claiming_a_free_reward_with_no_money_left_makes_an_offended_driver_negotiate_again()
+    public void A_player_who_has_run_out_of_money_can_negotiate_again_with_a_driver_who_had_refused_him()
     {
         var (driver, userData) = (Game.instance.player.team.driver1!, Game.instance.userDataManager);
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             account.Player[CurrencyType.Money] = 0;
             (account.Driver(driver.itemId).State.IsWillingToRenewContract, account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
-            account.DriverCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
-            userData.UpdateDriverCooldownList([.. account.DriverCooldowns]);
+            account.DriverNegotiationCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
+            userData.UpdateDriverCooldownList([.. account.DriverNegotiationCooldowns]);
         });
         driver.state.IsWillingToRenewContract = false;
         Assert.True(userData.IsDriverInCooldown(driver, out _));
@@ -221,7 +221,7 @@ public class PageContentTests : InterfaceTest
     [Theory]
     [InlineData(30, 30, 31)]
     [InlineData(50, 812, 50)]
-    public void A_player_below_the_top_teams_is_listed_at_most_once(int teams, int place, int listedTeamCount)
+    public void The_player_is_in_the_last_row_of_a_short_leaderboard_and_in_a_separate_row_below_a_long_one(int teams, int place, int listedTeamCount)
     {
         var board = new LeaderboardTables.Board
         {
@@ -237,7 +237,7 @@ public class PageContentTests : InterfaceTest
 
     /// <summary>Team names from earlier versions may contain characters that the game's fonts don't have.</summary>
     [Fact]
-    public void A_name_with_unknown_characters_can_be_changed_to_its_visible_part()
+    public void The_player_can_remove_characters_that_cannot_be_displayed_from_his_team_name()
     {
         Run.SampleAccount.EditAccountInBackend(account => account.Player.Rename("Night 𓀀 Shift"));
         MultiplayerClient.instance.data.SetPlayerName("Night 𓀀 Shift");
@@ -374,7 +374,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
     {
-        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentPageNameSuffix}");
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentResultsPageSuffix}");
         RunSeconds(3);
         var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false).Last(race => race.positionLabel.Text.Length > 0);
         Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);
@@ -387,7 +387,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void Dialogs_show_a_repaired_parts_performance_and_the_staff_promised_to_each_driver()
+    public void The_dialogs_about_worn_parts_and_missing_staff_show_the_right_numbers()
     {
         var (team, part) = (Game.instance.player.team, Game.instance.partsManager.carParts.GetPart(0, PartType.Brakes)!);
         part.performance = part.maxPerformance - 7;

@@ -50,7 +50,7 @@ public class PageInformationAccuracyTests : InterfaceTest
         {
             node.toggle.On = true;
             Run.World.RunFrames(2);
-            Assert.Empty(Invariants.FindWrongDriverAndCircuitDetails());
+            Assert.Empty(GameInvariants.FindWrongDriverAndCircuitDetails());
         }
     }
 
@@ -117,7 +117,7 @@ public class PageInformationAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void Each_tier_shows_its_number_and_how_many_cards_each_of_its_classes_unlocks()
+    public void The_tier_page_shows_how_many_cards_each_championship_unlocks()
     {
         OpenScreen(UIScreenType.SeriesSelectScreen);
         var tiers = Page<SeriesSelectScreen>().series;
@@ -214,7 +214,7 @@ public class PageInformationAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void A_membership_offer_shows_the_total_payment_for_all_its_days()
+    public void A_membership_offer_shows_how_much_the_member_receives_in_total()
     {
         VIPDialogBox.ShowOffers();
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;

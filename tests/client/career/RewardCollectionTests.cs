@@ -6,9 +6,9 @@ namespace Tests;
 /// <summary>Rewards are paid exactly once, even if the game is killed just after the player has pressed Collect.</summary>
 public class RewardCollectionTests
 {
-    private static global::Game Game => RaceRun.Game;
+    private static global::Game Game => RaceTestFixture.Game;
 
-    private static readonly (string Name, Action<Action> Collect)[] CollectActions =
+    private static readonly (string Name, Action<Action> Collect)[] CollectibleRewards =
     [
         ("present of the day", onDone => Game.dailyLoginManager.Claim(_ => onDone())),
         ("free reward", onDone => Game.retentionRewards.freeRewards.ClaimFreeReward(_ => onDone())),
@@ -23,11 +23,11 @@ public class RewardCollectionTests
     [InlineData(10)]
     public void A_reward_is_paid_once_even_if_the_game_is_killed_while_it_is_being_collected(int frameCount)
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         // Moves the clock to a Monday, when the results of the last week and tournament are final.
         var now = Services.Current.Clock.UtcNow;
         run.AdvanceClock(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(now) + 1).AddHours(3) - now);
-        AccessAccountInBackend(account =>
+        RunOnStoredAccount(account =>
         {
             var week = DateCalculator.GetLeaderboardWeekIndex(account.Now) - 1;
             account.CareerProgress.Series = account.Number("TournamentUnlockTier");
@@ -36,13 +36,13 @@ public class RewardCollectionTests
             foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) account.Player.Statistics.Set(board, 9_000, week);
             account.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90, TournamentSchedule.At(account.Now).ID - 1);
         });
-        run.Restart();
-        foreach (var (name, collectAndCallBack) in CollectActions)
+        run.RestartGame();
+        foreach (var (name, collectAndCallBack) in CollectibleRewards)
         {
             var balanceBeforeCollecting = GetStoredBalance();
             collectAndCallBack(() => { });
             for (var i = 0; i < frameCount; i++) run.RunFrame();
-            run.Restart();
+            run.RestartGame();
             var balanceAfterRestart = GetStoredBalance();
             Assert.Equal(balanceAfterRestart, GetShownBalance());
             // If the game was killed before the backend received the request, the reward can still be collected.
@@ -62,8 +62,8 @@ public class RewardCollectionTests
         }
     }
 
-    private static T AccessAccountInBackend<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static void AccessAccountInBackend(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static (int Money, int Tokens) GetStoredBalance() => AccessAccountInBackend(account => (account.Player.Money, account.Player.Tokens));
+    private static T RunOnStoredAccount<T>(Func<ServerFunctionCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void RunOnStoredAccount(Action<ServerFunctionCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static (int Money, int Tokens) GetStoredBalance() => RunOnStoredAccount(account => (account.Player.Money, account.Player.Tokens));
     private static (int Money, int Tokens) GetShownBalance() => (Game.financeManager.money, Game.financeManager.tokens);
 }

@@ -56,15 +56,15 @@ public class RewardTests : InterfaceTest
     [Fact]
     public void When_an_event_ends_the_player_gets_the_cosmetics_for_his_leaderboard_place()
     {
-        var (game, eventContent) = (Game.instance, Run.SampleAccount.Backend.Server.Content.Events);
+        var (game, eventContent) = (Game.instance, Run.SampleAccount.Backend.Server.Content.WeeklyEvents);
         OpenScreen(UIScreenType.HomeScreen);
         var eventData = eventContent.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
         eventContent.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.SampleAccount.EditAccountInBackend(account => account.Player.Get<PlayerEventData>(Backend.WeeklyEventFunctions.PlayerEventDataKey).lastPlayedEventID
-            = account.Player.Get<PlayerEventData>(Backend.WeeklyEventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
+        Run.SampleAccount.EditAccountInBackend(account => account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedEventID
+            = account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.WeeklyEventFunctions.PlayerEventDataKey]), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.WeeklyEventFunctions.PlayerEventProgressKey]), reply =>
         {
             game.userDataManager.LoadUserData(reply.Data, 0, true);
             isLoaded = true;

@@ -20,8 +20,8 @@ public class ShopPageTests : InterfaceTest
     public void A_price_that_changes_before_the_purchase_must_be_confirmed_again()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.Money).Any(item => item.price.Currency == CurrencyType.Tokens)));
-        var now = StoreOffers.Available(GameEnums.StoreSections.Money).First(item => item.price.Currency == CurrencyType.Tokens);
+        Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.Money).Any(item => item.price.Currency == CurrencyType.Tokens)));
+        var now = StoreItemAvailability.Available(GameEnums.StoreSections.Money).First(item => item.price.Currency == CurrencyType.Tokens);
         var outdatedItem = new global::StoreItem(new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" }, now.storeID);
         var previousBalance = GetStoredBalance();
 
@@ -81,7 +81,7 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
         OpenScreen(UIScreenType.StoreScreen);
-        var livery = StoreOffers.GetTodaysLiveries()[^1];
+        var livery = StoreItemAvailability.GetTodaysLiveries()[^1];
         // The player has won this livery already, but doesn't use it.
         Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
         LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
@@ -107,7 +107,7 @@ public class ShopPageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
-        var entry = page.variantEntries.Find(widget => widget.Node.Active && StoreOffers.FindBundleWithLivery(widget.GetLivery()!.ID) is { } bundle && StoreOffers.IsAvailable(bundle)
+        var entry = page.variantEntries.Find(widget => widget.Node.Active && StoreItemAvailability.FindBundleWithLivery(widget.GetLivery()!.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle)
             && bundle.bundle!.Li![0] != widget.GetLivery()!.ID)!;
         var livery = entry.GetLivery()!;
         entry.toggle.On = true;
@@ -163,11 +163,11 @@ public class ShopPageTests : InterfaceTest
     public void An_expired_deal_disappears_even_if_the_backend_does_not_reply()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.HomeScreen).Any()));
+        Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.HomeScreen).Any()));
         FaultyBackend.Break();
         Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
         RunSeconds(1);
-        Assert.Empty(StoreOffers.Available(GameEnums.StoreSections.HomeScreen));
+        Assert.Empty(StoreItemAvailability.Available(GameEnums.StoreSections.HomeScreen));
         FaultyBackend.Repair();
     }
 
@@ -219,10 +219,10 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_bought_livery_bundle_is_marked_as_owned_and_a_promotion_deal_shows_its_reward()
+    public void A_bought_livery_bundle_is_marked_as_owned_and_a_deal_for_reaching_a_new_series_shows_its_contents()
     {
-        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStoreId)));
-        var bundle = StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStoreId);
+        Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStoreId)));
+        var bundle = StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStoreId);
         Payout? purchaseResult = null;
         Store.PurchaseItem(bundle, payout => purchaseResult = payout);
         Assert.True(RunUntil(() => purchaseResult != null));
@@ -254,7 +254,7 @@ public class ShopPageTests : InterfaceTest
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
         // If the player can use the item, its card shows a button for that, and no timer.
-        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OnUsePurchasedItem = static () => { } });
+        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OpenPageToUseOwnedItem = static () => { } });
         Assert.False(card.timerObject.Active);
     }
 

@@ -59,7 +59,7 @@ public class StrategyBanTests : GameTestContext
             for (var team = 0; team < GoverningBody.MaxStrategiesBannedByPlayers; team++)
             {
                 account.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
-                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategiesBannedByPlayer, account.Week + 1);
+                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategyBansByPlayerKey, account.Week + 1);
             }
         });
         banManager.SubmitStratToBan("MC7");

@@ -26,7 +26,7 @@ public sealed class TutorialTests : IDisposable
                 if (TutorialControlFinder.FindErrorInPath(path) is { } fault) AddFault(fault);
             foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId)).Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
                 if (!textRows[text].Any()) AddFault($"there is no text {text}");
-                else if (textRows[text].First().Texts.Any(translation => translation.Split(' ').Length > 20)) AddFault($"{text} is too long to read in a race");
+                else if (textRows[text].First().Translations.Any(translation => translation.Split(' ').Length > 20)) AddFault($"{text} is too long to read in a race");
 
             // The game stores a checkpoint before it carries out the step's actions. If it were
             // closed in between, the tutorial would go on after this step, and the actions would
@@ -104,7 +104,7 @@ public sealed class TutorialTests : IDisposable
 
     /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
     [Fact]
-    public void After_a_department_was_levelled_up_the_tutorial_still_asks_for_its_first_part()
+    public void A_player_who_closes_the_game_before_building_his_first_part_is_asked_again_to_build_it()
     {
         const int toDoListStep = 48, firstCarPartHintStep = -111537291, workshopStep = 51, buildCarPartStep = 53;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
@@ -130,7 +130,7 @@ public sealed class TutorialTests : IDisposable
             return step.ID == buildCarPartStep;
         }, 1_500);
         Assert.Equal([firstCarPartHintStep, workshopStep, buildCarPartStep], shownSteps);
-        Assert.True(DriverContracts.IsFirstSigning);
+        Assert.True(DriverContracts.IsSigningFirstDriver);
 
         // The Escape key leads back from page to page, as it does without the tutorial.
         foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
@@ -216,7 +216,7 @@ public sealed class TutorialTests : IDisposable
             && StartedGame.ScreenName == nameof(HomeScreen), 900), StartedGame.ScreenName);
         game.World.RunFrames(90);
         Assert.Null(Game.instance.tutorialManager.currentTutorial);
-        Assert.Equal(!done, DriverContracts.IsFirstSigning);
+        Assert.Equal(!done, DriverContracts.IsSigningFirstDriver);
     }
 
     [Theory]

@@ -38,7 +38,7 @@ public partial class TextSheetTests : GameTestContext
 
     [Fact]
     public void Every_placeholder_in_a_text_is_known() => Assert.All(
-        Sheets.Rows.SelectMany(row => TextMarkupParser.Prepare(row.Id, row.Texts[0]).text).SelectMany(variant => variant.spStrings),
+        Sheets.Rows.SelectMany(row => TextMarkupParser.Prepare(row.Id, row.Translations[0]).text).SelectMany(variant => variant.spStrings),
         placeholder => SpecialStringsDatabase.GetEntry(placeholder.spString));
 
     [Theory]
@@ -79,9 +79,9 @@ public partial class TextSheetTests : GameTestContext
 
         AssertNoFaults(
             from row in Sheets.Rows
-            let limit = Width(row.Texts[0]) * 1.6f + 56
+            let limit = Width(row.Translations[0]) * 1.6f + 56
             from language in Enumerable.Range(1, TextSheets.Languages.Length - 1)
-            from variant in TextMarkupParser.Prepare(row.Id, row.Texts[language]).text
+            from variant in TextMarkupParser.Prepare(row.Id, row.Translations[language]).text
             let width = Width(variant.text)
             where width > limit
             select $"{row.Location}: {row.Id} in {TextSheets.Languages[language]} is {width:0} wide, {limit:0} fit: {variant.text}");

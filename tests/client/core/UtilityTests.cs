@@ -34,7 +34,7 @@ public class UtilityTests : GameTestContext
         var exception = Record.Exception(() => new CommandLineOptions([option, value]));
         if (isAccepted) Assert.Null(exception);
         else Assert.Contains(value, Assert.IsType<InvalidDataException>(exception).Message);
-        if (value == "+1w") Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).ClockOffset);
+        if (value == "+1w") Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).OffsetFromSystemClock);
     }
 
     [Fact]
@@ -156,7 +156,7 @@ public class UtilityTests : GameTestContext
         Assert.Equal(1, monitor.Count);
         save.Team.Drivers.Add("Ines");
         save.UnsavedNumbers.Add(1);
-        monitor.LogListsChangedSinceStart();
+        monitor.LogChangesInWatchedCollections();
         Assert.Equal(["Collection changed at save.Team.Drivers"], LogLines.Where(line => line.Level == LogLevel.Error).Select(line => line.Text));
     }
 
@@ -182,7 +182,7 @@ public class UtilityTests : GameTestContext
     [Fact]
     public void A_membership_pays_its_reward_once_a_day()
     {
-        var account = new SampleAccount { MembershipToken = new() { ItemId = "viptoken_silver", Expiration = Clock.UtcNow.AddDays(29.5) } };
+        var account = new SampleAccount { MembershipItem = new() { ItemId = "viptoken_silver", Expiration = Clock.UtcNow.AddDays(29.5) } };
         var membership = new VIPManager(account);
         membership.LoadTitleData("""{ "s": { "ID": "s", "Type": 2 } }""");
         Assert.True(membership.HasVIPToCollect());
@@ -208,7 +208,7 @@ public class UtilityTests : GameTestContext
     private sealed class SampleAccount : IVipMembership
     {
         public MembershipReward? RewardToCollect;
-        public ItemInstance? MembershipToken { get; set; }
+        public ItemInstance? MembershipItem { get; set; }
         public void ApplyRewards(PlayerRewardResult rewards) { }
 
         public void CollectReward(Action<MembershipReward> onReply, Action onFailure)
@@ -223,7 +223,7 @@ public class UtilityTests : GameTestContext
     [InlineData(60_000, "GOLD_", VIPStatus.GoldVIP)]
     [InlineData(60_000, "A_SILVER_", VIPStatus.NotVIP)]
     [InlineData(-60_000, "SILVER_", VIPStatus.NotVIP)]
-    public void The_membership_of_other_players_is_read_from_their_tags(long ahead, string tag, VIPStatus expected) => Assert.Equal(
+    public void A_players_account_tags_show_whether_he_has_a_silver_or_gold_membership(long ahead, string tag, VIPStatus expected) => Assert.Equal(
         expected, VIPManager.GetVIPStatusFromTags(["new", tag + (ServerTime.GetCurrentServerTimeUTCMS() + ahead)]));
 
     [Fact]

@@ -18,7 +18,7 @@ public sealed class CarManagementInRaceTests
             if (fastestTyreWidget.toggle.On) Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
             else fastestTyreWidget.toggle.Click();
         }
-        else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
+        else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceTestFixture.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
             driverWidget.driverActions.pitStrategyButton.Click();
     }
 
@@ -36,11 +36,11 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void Three_clicks_call_a_car_to_the_pits_and_the_race_page_shows_what_happens()
     {
-        using var run = new RaceRun(seed: 5);
+        using var run = new RaceTestFixture(seed: 5);
         run.Race(new QuickRace(7, LapCount: 6, Weather: QuickRaceWeather.Dry));
         var (stops, shownTexts) = (new int[2], new HashSet<string>());
         var radioMessages = new List<(int Car, int Lap, string)>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceRun.View.LeaderLap, text));
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceTestFixture.View.LeaderLap, text));
         var (frameCount, framesWithOverlappingLabels, wasGapShown) = (0, 0, false);
         run.RunToPodium(() =>
         {
@@ -48,17 +48,17 @@ public sealed class CarManagementInRaceTests
             if (HasOverlappingCarLabels()) framesWithOverlappingLabels++;
             // Once the gap to the leader has been shown, it never disappears from
             // the standings or the followed car's panel, even when the lead changes.
-            var isGapShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceHudValues.FormatGap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
+            var isGapShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceHudValues.FormatGap(RaceTestFixture.View, RaceTestFixture.View.Standings[1]) != "-";
             Assert.True(isGapShown || !wasGapShown);
             wasGapShown = isGapShown;
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
-                if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceRun.View.LapCount, RaceRun.View.LeaderLap);
+                if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceTestFixture.View.LapCount, RaceTestFixture.View.LeaderLap);
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            foreach (var car in RaceRun.View.GetPlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
+            foreach (var car in RaceTestFixture.View.GetPlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
 
             // Only a car that is more than 30 seconds behind the leader may count as lapped. This must
             // be so even at the moment when the leader crosses the finish line in the pit lane.
-            Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOutOfRace || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
+            Assert.All(RaceTestFixture.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOutOfRace || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
         });
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.DoesNotContain(shownTexts, text => text.EndsWith("+0.0", StringComparison.Ordinal) || text == "+0.000");
@@ -70,15 +70,15 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void The_race_display_the_radio_messages_and_the_commentary_match_the_race()
     {
-        using var run = new RaceRun(seed: 5);
+        using var run = new RaceTestFixture(seed: 5);
         run.StartCareerRace();
         // One of the player's cars saves fuel, the other one drives in an engine mode that uses much of it.
-        foreach (var (car, mode) in RaceRun.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.SetDrivingOrders(mode, car.DrivingStyle, false);
+        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.SetDrivingOrders(mode, car.DrivingStyle, false);
         var messageSources = new HashSet<RadioMessagesManager.Source>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
         {
             messageSources.Add(source);
-            var car = RaceRun.View.GetPlayersCars().ElementAt(number);
+            var car = RaceTestFixture.View.GetPlayersCars().ElementAt(number);
             Assert.True(source switch
             {
                 RadioMessagesManager.Source.LowOnFuel => car.FuelDelta < 0, RadioMessagesManager.Source.HighOnFuel => car.FuelDelta > 0,
@@ -87,10 +87,10 @@ public sealed class CarManagementInRaceTests
                 _ => true,
             }, text);
         };
-        RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) => Assert.True(source switch
+        RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry += (text, source) => Assert.True(source switch
         {
-            CommentaryManager.Source.NewLap => text.Contains($"{RaceRun.View.LeaderLap}"),
-            CommentaryManager.Source.DriverComesIn => RaceRun.View.GetPlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
+            CommentaryManager.Source.NewLap => text.Contains($"{RaceTestFixture.View.LeaderLap}"),
+            CommentaryManager.Source.DriverComesIn => RaceTestFixture.View.GetPlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
             _ => true,
         }, text);
         var frameCount = 0;
@@ -100,7 +100,7 @@ public sealed class CarManagementInRaceTests
             Toggle[] boardTabs = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             boardTabs[frameCount++ / 300 % boardTabs.Length].On = true;
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            run.CheckShownValues([.. Invariants.CompareDisplaysWithRace(Display, RaceRun.View, RaceRun.SimulatedRace), .. Invariants.CompareCarsWithSimulation(RaceRun.View, RaceRun.SimulatedRace)]);
+            run.CheckShownValues([.. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace), .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, messageSources);
     }
@@ -108,12 +108,12 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void Each_driver_gets_the_radio_messages_about_his_own_car_and_his_team_mate()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.LeaderLap == 2 && RaceRun.View.GetPlayersCars().All(car => !car.IsInPitLane));
-        var (radioManager, messages) = (RaceRun.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap == 2 && RaceTestFixture.View.GetPlayersCars().All(car => !car.IsInPitLane));
+        var (radioManager, messages) = (RaceTestFixture.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
         radioManager.OnNewRadioMessage += (car, _, source, text) => messages.Add(source, (car, text));
-        var cars = RaceRun.Game.vehicleManager.GetPlayerVehicles().ToArray();
+        var cars = RaceTestFixture.Game.vehicleManager.GetPlayerVehicles().ToArray();
         var (first, second) = (cars[0], cars[1]);
         first.vehicleData.teamOrders = (int)VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough;
         (first.mStandingsPosition, second.mStandingsPosition) = (5, 6);
@@ -133,21 +133,21 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void Several_races_in_a_row_can_be_left_from_the_menu()
     {
-        using var run = new RaceRun(seed: 4);
+        using var run = new RaceTestFixture(seed: 4);
         for (var race = 0; race < 3; race++)
         {
             run.StartCareerRace();
 
             // Pauses the race by opening the menu while cars are in the pit lane. Cars there change every few frames to
             // another path, for example into their pit box. They must not do so during the pause.
-            run.RunUntil(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
+            run.RunUntil(() => RaceTestFixture.View.Cars.Count(car => car.IsInPitLane) > race);
             var (driverWidget, radioMessage) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             radioMessage.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
             Assert.Equal((true, UICharacterPortraitBody.GetPlayersStaffColours()!.Value.Primary), (radioMessage.head.Look.Staff, radioMessage.head.Look.PrimaryClothesColour));
             Display.MenuOptionsButton.Click();
-            var (lap, position) = (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition);
+            var (lap, position) = (RaceTestFixture.View.Cars[0].CompletedLaps, RaceTestFixture.View.Cars[0].WorldPosition);
             for (var i = 0; i < 20 * 30; i++) run.RunFrame();
-            Assert.Equal((lap, position, true), (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition, radioMessage.isShown));
+            Assert.Equal((lap, position, true), (RaceTestFixture.View.Cars[0].CompletedLaps, RaceTestFixture.View.Cars[0].WorldPosition, radioMessage.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
             Display.optionsMenu.confirmForfeitButton.Click();
@@ -158,13 +158,13 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_race_is_paused_while_the_connection_is_lost()
     {
-        using var run = new RaceRun(seed: 4);
+        using var run = new RaceTestFixture(seed: 4);
         // Before the race, the countdown for choosing tyres must stop while the connection is lost.
         run.StartCareerRace(shouldChooseTyres: false);
-        CheckPause(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
-        run.PressContinueUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
-        run.RunUntil(() => RaceRun.View.RaceProgress > 0);
-        CheckPause(() => RaceRun.View.Cars[0].WorldPosition);
+        CheckPause(() => ((LocalSimSetupState)RaceTestFixture.Game.stateManager.currentState!).GetPercentTime());
+        run.PressContinueUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+        run.RunUntil(() => RaceTestFixture.View.RaceProgress > 0);
+        CheckPause(() => RaceTestFixture.View.Cars[0].WorldPosition);
 
         void CheckPause<T>(Func<T> getState)
         {
@@ -181,21 +181,21 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_pit_stop_costs_about_as_much_time_as_predicted()
     {
-        using var run = new RaceRun(seed: 5);
+        using var run = new RaceTestFixture(seed: 5);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
         int? calledCar = null;
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
             calledCar = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : calledCar;
         run.RunUntil(() => calledCar != null);
-        var (car, driverWidget) = (RaceRun.View.GetPlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
+        var (car, driverWidget) = (RaceTestFixture.View.GetPlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
         driverWidget.driverActions.pitStrategyButton.Click();
         run.RunFrame();
-        var forecast = PitForecast.Create(RaceRun.View, car);
+        var forecast = PitForecast.Create(RaceTestFixture.View, car);
         Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s", driverWidget.pitWidget.pitTimeAndRejoinPlaceLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
-        var (first, laps) = (RaceRun.View.LapCount - new NextPitStop(RaceRun.View, car).LapsAfterStop, RaceHudValues.GetTyreLifeInWholeLaps(car.Orders!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        var (first, laps) = (RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop, RaceHudValues.GetTyreLifeInWholeLaps(car.Orders!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
         Assert.Equal($"Until lap {first + RaceHudValues.EstimateMinTyreLife(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
@@ -204,31 +204,31 @@ public sealed class CarManagementInRaceTests
         // The car must lose about as much time through the pit stop as the game has forecast. The time is measured against the
         // fastest car that made no pit stop. Measured against a slower car, the loss would seem smaller than it was.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
-        var previousGaps = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
+        var previousGaps = RaceTestFixture.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.RunFrame();
-        var secondsLost = RaceRun.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
+        var secondsLost = RaceTestFixture.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
         Assert.InRange(forecast.LossSeconds, secondsLost - 4, secondsLost + 4);
     }
 
     [Fact]
     public void During_a_safety_car_phase_each_driver_is_called_to_the_pits_only_once()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.RunUntil(() => messages.Count > 0);
         Assert.Contains(messages, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(messages.Select(message => message.Car));
 
         // The game doesn't advise another pit stop right after the last one, even if the new tyres won't last until the end.
-        var cars = RaceRun.View.GetPlayersCars().ToArray();
+        var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
         foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
-        run.RunUntil(() => cars.All(car => car is { PitStopCount: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
-        Assert.All(cars, car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceRun.View.LapCount));
+        run.RunUntil(() => cars.All(car => car is { PitStopCount: 1, IsInPitLane: false }) && RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Green);
+        Assert.All(cars, car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceTestFixture.View.LapCount));
         messages.Clear();
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         for (var i = 0; i < 30; i++) run.RunFrame();
@@ -238,15 +238,15 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_driver_who_is_called_in_too_late_for_this_lap_says_so()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car.CompletedLaps > 0));
-        var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
-        foreach (var car in RaceRun.View.GetPlayersCars().ToArray())
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(car => car.CompletedLaps > 0));
+        var length = RaceTestFixture.Session.circuit!.GetTrackPath().data.length;
+        foreach (var car in RaceTestFixture.View.GetPlayersCars().ToArray())
         {
             // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var maxDistance = car.TeamCarIndex == 0 ? 60 : 25;
-            run.RunUntil(() => (RaceRun.View.PitLane.LapProgressAtEntry - car.LapProgress) * length is > 0 and var left && left < maxDistance);
+            run.RunUntil(() => (RaceTestFixture.View.PitLane.LapProgressAtEntry - car.LapProgress) * length is > 0 and var left && left < maxDistance);
             var (lap, isTooLateToPit) = (car.CompletedLaps, car.Orders!.HasPassedPitEntry);
             var driverWidget = Display.sessionDriverWidgets[car.TeamCarIndex];
             driverWidget.pitWidget.Show(car);
@@ -263,16 +263,16 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_pit_panel_that_was_opened_before_the_call_to_the_pits_selects_the_recommended_tyres()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel) = (RaceRun.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var (car, panel) = (RaceTestFixture.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         run.RunFrame();
         Assert.Null(panel.tyreWidget.chosenCompound);
-        run.RunUntil(() => RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
+        run.RunUntil(() => RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
         run.RunFrame();
-        var recommendedTyres = RaceRun.View.PitAdvisor.GetAdvice(car).Tyres;
+        var recommendedTyres = RaceTestFixture.View.PitAdvisor.GetAdvice(car).Tyres;
         Assert.Equal((recommendedTyres, true), (panel.tyreWidget.chosenCompound, panel.confirmPitButton.Interactable));
 
         // The recommended tyres stay selected when the player clicks them himself. Only a second click deselects them.
@@ -287,14 +287,14 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void The_pit_panel_does_not_change_while_the_pointer_is_on_its_confirm_button()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel) = (RaceRun.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var (car, panel) = (RaceTestFixture.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         panel.carCondition.repairToggle.Click();
         panel.confirmPitButton.VisualState.ForceState(hover: true);
-        run.RunUntil(() => RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
+        run.RunUntil(() => RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
         run.RunFrame();
         Assert.Equal((null, true), (panel.tyreWidget.chosenCompound, panel.confirmPitButton.Interactable));
 
@@ -302,7 +302,7 @@ public sealed class CarManagementInRaceTests
         panel.confirmPitButton.VisualState.ForceState();
         run.RunFrame();
         run.RunFrame();
-        Assert.Equal(RaceRun.View.PitAdvisor.GetAdvice(car).Tyres, panel.tyreWidget.chosenCompound);
+        Assert.Equal(RaceTestFixture.View.PitAdvisor.GetAdvice(car).Tyres, panel.tyreWidget.chosenCompound);
     }
 
     /// <summary>
@@ -312,10 +312,10 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_car_in_its_original_condition_cannot_be_repaired()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel, team) = (RaceRun.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var (car, panel, team) = (RaceTestFixture.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
         var offered = new List<int>();
         for (var reliability = 40; reliability <= 70; reliability++)
         {
@@ -330,13 +330,13 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_car_with_dry_tyres_is_called_in_when_it_rains()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(10, LapCount: 8, Weather: QuickRaceWeather.Rain));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
-        run.RunUntil(() => RaceRun.Session.isSessionActive);
-        var car = RaceRun.View.GetPlayersCars().First(own => own.TeamCarIndex == 0);
-        Assert.False(RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
+        run.RunUntil(() => RaceTestFixture.Session.isSessionActive);
+        var car = RaceTestFixture.View.GetPlayersCars().First(own => own.TeamCarIndex == 0);
+        Assert.False(RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         var (panel, isTrackDrying) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
         run.RunUntil(() =>
@@ -344,39 +344,39 @@ public sealed class CarManagementInRaceTests
             // The track dries so soon that other tyres are best for the rest of the
             // race. Even so, tyres that suit the next lap must not be marked as wrong.
             panel.UpdateTyreOptions(car);
-            var next = new NextPitStop(RaceRun.View, car).GetWetTrackTimeLossAfterStop(1).Best;
+            var next = new NextPitStop(RaceTestFixture.View, car).SumWetTrackTimeLossAfterStop(1).Best;
             isTrackDrying |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
             Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.isSuitableForTrack));
             return car is { PitStopCount: > 0, IsInPitLane: false };
         });
         Assert.True(isTrackDrying);
         run.RunUntil(() => messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
-        Assert.True(RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
+        Assert.True(RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
         Assert.DoesNotContain(messages, message => message.Car == 1 && message.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
     }
 
     [Fact]
     public void All_parts_of_the_race_page_show_the_same_pit_advice()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(10, LapCount: 9, Weather: QuickRaceWeather.Rain));
-        run.RunUntil(() => RaceRun.Session.isSessionActive);
+        run.RunUntil(() => RaceTestFixture.Session.isSessionActive);
         var (waitAdviceCount, wrongTyreWarningCount, disabledPitButtonCount) = (0, 0, 0);
         run.RunToPodium(() =>
         {
             if (UIManager.instance.currentScreen is not SessionHUD hud) return;
-            foreach (var car in RaceRun.View.GetPlayersCars().ToArray())
+            foreach (var car in RaceTestFixture.View.GetPlayersCars().ToArray())
             {
                 // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
-                if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceRun.View.LapCount - 1)
+                if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceTestFixture.View.LapCount - 1)
                 {
                     disabledPitButtonCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
                 // After the winner has finished, the player can't call a car to the pits.
-                if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
+                if (RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
-                var (advice, panel) = (RaceRun.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
+                var (advice, panel) = (RaceTestFixture.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
                 Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSwitchedOn)?.compound);
                 Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSwitchedOn);
@@ -398,13 +398,13 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_driver_who_skips_a_pit_stop_under_a_safety_car_is_called_in_again_before_his_tyres_are_worn_out()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
+        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
         var carsCalledToPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.RunUntil(() => carsCalledToPits.Count > 0);
-        var car = RaceRun.View.GetPlayersCars().ElementAt(carsCalledToPits[0]);
+        var car = RaceTestFixture.View.GetPlayersCars().ElementAt(carsCalledToPits[0]);
         run.RunUntil(() => carsCalledToPits.Count(id => id == car.TeamCarIndex) > 1);
         Assert.True(car is { PitStopCount: 0, TyreCondition: > 0 });
     }
@@ -413,7 +413,7 @@ public sealed class CarManagementInRaceTests
     private static List<int> RecordCarsReceivingRadioMessage(RadioMessagesManager.Source messageSource)
     {
         var receivingCars = new List<int>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, source, _) =>
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (car, _, source, _) =>
         {
             if (source == messageSource) receivingCars.Add(car);
         };
@@ -421,24 +421,24 @@ public sealed class CarManagementInRaceTests
     }
 
     [Fact]
-    public void If_a_team_mate_delays_a_drivers_call_to_the_pits_he_is_called_again_before_his_tyres_wear_out()
+    public void The_driver_who_is_called_to_the_pits_second_is_called_again_before_his_tyres_wear_out()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
         var carsCalledToPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
         run.RunUntil(() => carsCalledToPits.Count == 3);
         Assert.Equal((1 - carsCalledToPits[0], carsCalledToPits[1]), (carsCalledToPits[1], carsCalledToPits[2]));
-        Assert.True(RaceRun.View.GetPlayersCars().ElementAt(carsCalledToPits[2]).TyreCondition > 0);
+        Assert.True(RaceTestFixture.View.GetPlayersCars().ElementAt(carsCalledToPits[2]).TyreCondition > 0);
     }
 
     [Fact]
     public void A_radio_message_that_calls_for_a_pit_stop_stays_until_the_player_orders_one()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.Session.lap == 2);
-        var (radioManager, driverWidget) = (RaceRun.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
+        run.RunUntil(() => RaceTestFixture.Session.lap == 2);
+        var (radioManager, driverWidget) = (RaceTestFixture.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
         radioManager.ExecuteMessage(RadioMessagesManager.Source.WrongTyresInters, 0);
         radioManager.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
         run.RunFrame();
@@ -452,22 +452,22 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void A_driver_who_waits_behind_his_team_mate_in_the_pits_says_so()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
         var carsQueuedInPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.PostPitStopQueuedCars);
-        var cars = RaceRun.View.GetPlayersCars().ToArray();
+        var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
         // The pit crew is so slow that it is still busy when the second car arrives, however large the gap between the two cars is.
         foreach (var car in cars)
         {
-            var team = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
+            var team = RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
             team.car1Stats.PIT = team.car2Stats.PIT = 20;
         }
-        run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceRun.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
+        run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceTestFixture.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
-        var secondsWithoutWaiting = PitForecast.Create(RaceRun.View, second).LossSeconds;
+        var secondsWithoutWaiting = PitForecast.Create(RaceTestFixture.View, second).LossSeconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => first.IsGoingToPit);
-        var queued = PitForecast.Create(RaceRun.View, second);
+        var queued = PitForecast.Create(RaceTestFixture.View, second);
         Assert.True(queued.LossSeconds > secondsWithoutWaiting + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.ToRadioText());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
@@ -479,21 +479,21 @@ public sealed class CarManagementInRaceTests
     [Fact]
     public void In_a_knockout_race_the_last_car_is_in_danger_from_the_second_lap()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         // Sets the race rules as a match server would send them.
-        RaceRun.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
-        RaceRun.Session.OnRaceRulesLoaded();
-        run.RunUntil(() => RaceRun.View.LeaderLap == 1);
-        Assert.DoesNotContain(RaceRun.View.Cars, car => car.IsInEliminationDanger);
-        run.RunUntil(() => RaceRun.View.LeaderLap == 2);
-        Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
-        Assert.Equal(5, RaceRun.View.GetLastPlaceSafeFromElimination(6));
-        Assert.Null(RaceRun.View.GetLastPlaceSafeFromElimination(7));
+        RaceTestFixture.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
+        RaceTestFixture.Session.OnRaceRulesLoaded();
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap == 1);
+        Assert.DoesNotContain(RaceTestFixture.View.Cars, car => car.IsInEliminationDanger);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap == 2);
+        Assert.Equal([20], RaceTestFixture.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
+        Assert.Equal(5, RaceTestFixture.View.GetLastPlaceSafeFromElimination(6));
+        Assert.Null(RaceTestFixture.View.GetLastPlaceSafeFromElimination(7));
         // The leader is already on the last lap, but the other cars are still on the one before
         // it. At the end of that lap, all but the first five cars are eliminated.
-        RaceRun.Session.mLap = 8;
-        Assert.Equal(15, RaceRun.View.Cars.Count(car => car.IsInEliminationDanger));
+        RaceTestFixture.Session.mLap = 8;
+        Assert.Equal(15, RaceTestFixture.View.Cars.Count(car => car.IsInEliminationDanger));
     }
 
     [Fact]

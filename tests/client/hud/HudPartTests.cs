@@ -13,7 +13,7 @@ public sealed class HudPartTests : InterfaceTest
     {
         public UIRadialSubButton[] Options = [];
 
-        protected override void Layout(Ui ui)
+        protected override void Layout(UIBuilder ui)
         {
             ui.Node.Rect.Size = new(160, 160);
             Options = ui.AddMany<UIRadialSubButton>(2);
@@ -58,7 +58,7 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(0)]
     [InlineData(15)]
-    public void Time_that_is_lost_on_all_tyres_does_not_make_a_pit_stop_look_better(float secondsLostOnEveryCompound)
+    public void The_tyre_advice_stays_the_same_if_all_kinds_of_tyres_are_equally_slower(float secondsLostOnEveryCompound)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnEveryCompound + (set == Compound.Soft ? 0 : .8f),
             laps: 4, _ => 0, new(3, LapProgressAtEntry: .9f, LapProgressAtExit: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
@@ -245,7 +245,7 @@ public sealed class HudPartTests : InterfaceTest
         {
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
-            new WeatherForecastRow(new Ui(row)).Setup();
+            new WeatherForecastRow(new UIBuilder(row)).Setup();
             // Skips a weather curve if the row names no lap, because the
             // weather then doesn't change within the range of the forecast.
             if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;

@@ -75,9 +75,9 @@ public sealed class RaceDisplayTests : InterfaceTest
         var seed = 3;
         do
         {
-            race = new(new RaceSetup(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new TeamGeneratorOptions(), seed++);
+            race = new(new RaceDefinition(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new TeamGeneratorOptions(), seed++);
             while (race.Session.lap < 2) race.RunFrame();
-            RaceHudValues.SampleRaceView = new SimulatedRaceView(race);
+            RaceHudValues.DisplayedRaceOverride = new SimulatedRaceView(race);
             driverWidget.OnEnter();
         }
         // The race counts its laps by the leader, so the test needs a race in which the player's car doesn't lead.

@@ -5,13 +5,13 @@ namespace Tests;
 
 public class GeneratedPeopleTests : GameTestContext
 {
-    private static ReferenceDatabases Databases => Services.Current.GameCharacterData;
+    private static ReferenceDatabases Databases => Services.Current.PeopleReferenceData;
 
     [Theory]
     [InlineData(1, Country.Afghanistan)]
     [InlineData(165, Country.Senegal)]    // Scotland has a flag, but no people of its own
     [InlineData(210, Country.Zimbabwe)]
-    public void A_stored_nationality_keeps_its_country(int id, Country country)
+    public void Each_nationality_number_always_stands_for_the_same_country(int id, Country country)
     {
         Assert.Equal(country, Databases.nationalitiesDatabase.GetNationalityByID(id)!.GetName());
         Assert.Equal(id, Databases.nationalitiesDatabase.GetNationalityByCountry(country)!.GetID());
@@ -51,7 +51,7 @@ public class GeneratedPeopleTests : GameTestContext
     [InlineData(46, Person.Gender.Male, 0, "Glasses-MaleGoldGlassesV1")]
     [InlineData(22, Person.Gender.Female, 0, null)]
     [InlineData(0, Person.Gender.Male, 0, null)]
-    public void A_hairstyle_head_or_glasses_number_selects_the_first_matching_portrait_texture(byte group, Person.Gender gender, int level, string? texture)
+    public void The_texture_for_a_part_of_a_portrait_depends_on_gender_and_age(byte group, Person.Gender gender, int level, string? texture)
     {
         Assert.Equal(265, PortraitsDatabase.NumEntries);
         Assert.Equal(texture, Databases.portraitManager.GetPortraitEntry(group, gender, level)?.GetTexture());
@@ -76,7 +76,7 @@ public class GeneratedPeopleTests : GameTestContext
         foreach (var country in Enum.GetValues<Country>())
         {
             Databases.nameBuilder.GetNameFile(country);
-            var names = CountryNamesObject.Load(NameBuilder.GetFileName(country));
+            var names = CountryNamesObject.Load(NameBuilder.GetPersonNamesFile(country));
             if (names == null) continue;    // this country's names are taken from other countries' files
             Assert.True(names.m_Male.Distinct().Count() >= 60 && names.m_Female.Distinct().Count() >= 60 && names.m_Surnames.Distinct().Count() >= 100,
                 country.ToString());

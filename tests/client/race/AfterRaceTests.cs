@@ -9,15 +9,15 @@ public class AfterRaceTests
     [Fact]
     public void The_rewards_shown_after_a_race_add_up_to_the_money_that_the_player_gets()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
-        var (money, contract) = (Money, RaceRun.Game.player.team.driver1!.contractRaceCount);
+        var (money, contract) = (Money, RaceTestFixture.Game.player.team.driver1!.contractRaceCount);
         run.RunToPodium();
         var podium = run.CurrentScreen<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
-        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.GetPlayersCars().Min(car => car.Position))));
-        var result = RaceRun.Session.eventResultsManager;
+        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
+        var result = RaceTestFixture.Session.eventResultsManager;
         Assert.All(result.teamResults, team => Assert.Equal(result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints), team.points));
         Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
 
@@ -35,33 +35,33 @@ public class AfterRaceTests
         run.RunUntil(() => results.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Count != 0);
         var rows = results.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false).ToList();
         Assert.Equal(20, rows.Count);
-        foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
-            Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+        foreach (var (row, car) in rows.Zip(RaceTestFixture.Session.standings))
+            Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
         // Two cars may have driven the same time. The first of them holds the fastest lap.
-        float GetFastestLapTime(global::RacingVehicle car) => RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
-        Assert.Equal(RaceRun.Session.standings.Min(GetFastestLapTime), GetFastestLapTime(RaceRun.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
+        float GetFastestLapTime(global::RacingVehicle car) => RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+        Assert.Equal(RaceTestFixture.Session.standings.Min(GetFastestLapTime), GetFastestLapTime(RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
         Assert.Equal(money + total, Money);
-        Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
+        Assert.Equal(contract - 1, RaceTestFixture.Game.player.team.driver1!.contractRaceCount);
     }
 
     [Fact]
     public void A_race_result_that_did_not_reach_the_backend_counts_after_a_restart()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
-        run.RunUntil(() => RaceRun.View.LeaderLap == RaceRun.View.LapCount);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap == RaceTestFixture.View.LapCount);
         var (money, backend) = (Money, Services.Current.Backend!);
         Services.Current.Backend = new RequestLosingBackend(backend);
         run.RunToPodium();
-        run.Restart();
+        run.RestartGame();
 
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal(1, reward.GM);
-        Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+        Assert.False(RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // The game shows a message about the race, then its rewards, and returns to the home screen.
         run.WaitForMessage().OnContinueButton();
@@ -73,7 +73,7 @@ public class AfterRaceTests
         run.Continue<HomeScreen>();
         Assert.Equal(money + reward.RewardsDelta.MN, Money);
 
-        run.Restart();
+        run.RestartGame();
         run.RunUntil(() => Money == money + reward.RewardsDelta.MN);
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
     }
@@ -81,7 +81,7 @@ public class AfterRaceTests
     [Fact]
     public void A_result_that_could_not_be_saved_is_sent_again_while_the_player_waits()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
         var backend = new FullDiskBackend(Services.Current.Backend!);
         Services.Current.Backend = backend;
@@ -93,14 +93,14 @@ public class AfterRaceTests
     [Fact]
     public void An_unread_race_result_is_shown_at_the_next_start_and_counts_only_once()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
         var money = Money;
         run.RunToPodium();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         money += reward.RewardsDelta.MN!.Value;
-        run.Restart();
+        run.RestartGame();
 
         var messageDialog = run.WaitForMessage();
         var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
@@ -109,7 +109,7 @@ public class AfterRaceTests
         messageDialog.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
         Assert.Equal(money, Money);
-        run.Close();
+        run.CloseAndRestartGame();
         Assert.Equal(money, Money);
         Assert.Null(PostRaceRewards.PendingResult);
     }
@@ -117,13 +117,13 @@ public class AfterRaceTests
     [Fact]
     public void A_player_who_missed_the_end_of_a_race_with_friends_is_told_his_places_and_the_race_counts_for_his_sponsor()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
             (account.Sponsor.state, account.Sponsor.raceComplete) = (SponsorState.InProgress, false);
             Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
         });
-        run.Restart();
+        run.RestartGame();
         var messageDialog = run.WaitForMessage();
         var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
         Assert.Contains("3rd", shownText);
@@ -131,12 +131,12 @@ public class AfterRaceTests
         messageDialog.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
-        Assert.True(RaceRun.Game.userDataManager.sponsorData.raceComplete);
-        run.Restart();
-        Assert.True(RaceRun.Game.userDataManager.sponsorData is { state: SponsorState.InProgress, raceComplete: true });
+        Assert.True(RaceTestFixture.Game.userDataManager.sponsorData.raceComplete);
+        run.RestartGame();
+        Assert.True(RaceTestFixture.Game.userDataManager.sponsorData is { state: SponsorState.InProgress, raceComplete: true });
     }
 
-    private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
+    private static int Money => RaceTestFixture.Game.financeManager.Get(CurrencyType.Money);
 
     /// <summary>Returns the amount of money on a label, in thousands: 1500 for the text "1.5M".</summary>
     internal static int Amount(Label label)

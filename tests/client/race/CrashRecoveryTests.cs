@@ -24,7 +24,7 @@ public sealed class CrashRecoveryTests : IDisposable
     {
         _clock.Hold(_clock.GetUtcNow());
         _backend = new(new(Path.Combine(_testFolder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _logLines.Add });
-        _service = new(_backend, new ServiceOptions { CanSkipFirstSeries = true });
+        _service = new(_backend, new ServiceOptions { CanNewTeamsSkipFirstSeries = true });
         _matchServer = StartMatchServer();
         // Another player is online, so the queue waits for him.
         string? ticket = null;
@@ -57,7 +57,7 @@ public sealed class CrashRecoveryTests : IDisposable
         Activity.Queueing => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inQueue,
         Activity.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch || IsInState(EGameState.MultiplayerResources),
         Activity.ChoosingTyres => IsInState(EGameState.MultiplayerSetupState),
-        _ => IsInState(EGameState.MultiplayerRaceState) && RaceRun.Session.standings.Exists(car => car.speed > 0),
+        _ => IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.standings.Exists(car => car.speed > 0),
     };
 
     private void EnterRace(GameRun game, Activity activityToReach)

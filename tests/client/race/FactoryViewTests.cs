@@ -8,7 +8,7 @@ public class FactoryViewTests
     [Fact]
     public void A_few_turns_of_the_mouse_wheel_zoom_from_one_end_of_the_range_to_the_other()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
         var factoryScene = new Node("Factory").Add<HeadquartersBackground>().Node.Add<FactoryScene>();
         factoryScene.Node.SetActive(true);

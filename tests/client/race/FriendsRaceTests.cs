@@ -10,14 +10,14 @@ public class FriendsRaceTests
     private static bool IsInState(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
     /// <summary>Clicks a control. First closes dialogs that cover it, such as the daily reward, or the message that a friend has joined.</summary>
-    private static void Press(TwoGames.Player game, Engine.Component control) => game.RunUntil(() =>
+    private static void Press(TwoGameInstances.Player game, Engine.Component control) => game.RunUntil(() =>
     {
         if (game.World.Click(control)) return true;
         if (UIManager.instance.dialogBoxManager.openDialogs.Count > 0) UIManager.instance.dialogBoxManager.HideAll(true);
         return false;
     });
 
-    private static void EnterLobby(TwoGames.Player game, bool isHost, ref string code)
+    private static void EnterLobby(TwoGameInstances.Player game, bool isHost, ref string code)
     {
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         game.WaitForScreen(nameof(CreateLobbyScreen));
@@ -40,10 +40,10 @@ public class FriendsRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_player_who_leaves_a_lobby_without_a_connection_is_removed_from_it_or_rejoins_its_race(bool hasRaceBegun)
+    public void A_player_who_leaves_a_lobby_while_offline_is_removed_from_it_unless_its_race_has_begun(bool hasRaceBegun)
     {
         var (code, server, stage) = ("", System.Net.IPAddress.None, 0);
-        using var games = new TwoGames();
+        using var games = new TwoGameInstances();
         games.Play(() => Services.Current.ConfigureMatchServer = options =>
         {
             server = options.Address;
@@ -87,7 +87,7 @@ public class FriendsRaceTests
         var code = "";
         var expectedLobbyTexts = Array.Empty<string>();
         var raceSummaries = new ConcurrentBag<string>();
-        using var games = new TwoGames();
+        using var games = new TwoGameInstances();
         games.Play(() => Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 }, game =>
         {
             var isHost = Services.Current.EmbeddedMatchServer != null;
@@ -108,7 +108,7 @@ public class FriendsRaceTests
                 if (race == 1)
                 {
                     // Both players leave the race without telling the match server. Even so, they can enter another race at once.
-                    game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
+                    game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
                         // The host's connection has failed: nothing arrives any more, and no order is confirmed.
@@ -120,7 +120,7 @@ public class FriendsRaceTests
                     {
                         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
                         connectionDialog.Show();
-                        connectionDialog.leaveButton.Click();
+                        connectionDialog.leaveRaceButton.Click();
                     }
                     game.WaitForScreen(nameof(LobbyScreen));
                     // The back button doesn't lead into the race that was left.
@@ -128,23 +128,23 @@ public class FriendsRaceTests
                     continue;
                 }
                 game.RunUntil(() => IsInState(EGameState.MultiplayerPostRaceState));
-                Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
+                Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceTestFixture.View.Standings.Select(car => car.Position));
                 AssertTeamsLookDifferent();
-                raceSummaries.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}"
-                    + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceRun.View.GetCloudAt(part / 20f)))}");
+                raceSummaries.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceTestFixture.Session.standings.Select(car => car.id))}"
+                    + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceTestFixture.View.GetCloudAt(part / 20f)))}");
                 game.RunUntil(() =>
                 {
                     ContinueAfterRace();
                     return UIManager.instance is { isChangingScreen: false, currentScreen: LobbyScreen };
                 });
             }
-            Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game froze"));
+            Assert.DoesNotContain(game.LoggedWarnings, warning => !warning.StartsWith("The game froze"));
         });
         // Each of the two games has recorded the result and the weather of two races. Both games must agree on them.
         Assert.Equal((4, 2), (raceSummaries.Count, raceSummaries.Distinct().Count()));
     }
 
-    private static void OpenLobby(RaceRun run)
+    private static void OpenLobby(RaceTestFixture run)
     {
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
@@ -160,7 +160,7 @@ public class FriendsRaceTests
     [InlineData(true)]
     public void A_player_who_leaves_a_lobby_while_his_address_changes_is_removed_from_it(bool isDisconnected)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
         var (network, server) = (MultiplayerClient.instance.network, Services.Current.EmbeddedMatchServer!);
         if (isDisconnected) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
@@ -183,7 +183,7 @@ public class FriendsRaceTests
     [InlineData(VLTShared.GameModes.Exhibition)]
     public void A_player_in_a_lobby_is_told_the_result_of_a_race_that_ended_without_him(VLTShared.GameModes mode)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = mode, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
@@ -200,7 +200,7 @@ public class FriendsRaceTests
     {
         // The last letters of a lobby's code identify its match server. This seed gives the old and
         // the new match server different letters, so that the old lobby's code doesn't fit the new server.
-        using var run = new RaceRun(seed: 6, hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(seed: 6, hasExperiencedTeam: true);
         OpenLobby(run);
         var oldServer = Services.Current.EmbeddedMatchServer!;
         oldServer.Dispose();
@@ -224,7 +224,7 @@ public class FriendsRaceTests
     [InlineData(true)]
     public void The_race_that_the_host_has_chosen_is_kept_even_if_the_server_hears_of_it_late(bool isHostLoggedOut)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
         var network = MultiplayerClient.instance.network;
         var chosenRace = new VLTShared.PWFRaceDetails().Setup(false, Lobby.GetRaceDetails().circuitName == 7 ? 8 : 7, 0, 1, 1);
@@ -247,7 +247,7 @@ public class FriendsRaceTests
     [Fact]
     public void Of_two_quick_choices_of_the_host_the_last_one_counts()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
         var network = MultiplayerClient.instance.network;
@@ -270,7 +270,7 @@ public class FriendsRaceTests
     }
 
     /// <summary>The host chooses the race and writes a chat line. Both players then see it on their page.</summary>
-    private static void ChooseRaceAndChat(TwoGames.Player game, bool isHost, ref string[] expectedLobbyTexts)
+    private static void ChooseRaceAndChat(TwoGameInstances.Player game, bool isHost, ref string[] expectedLobbyTexts)
     {
         if (isHost)
         {
@@ -300,7 +300,7 @@ public class FriendsRaceTests
         Assert.Same(friend, teams.GetRivalTeam());
         Assert.NotEqual(TeamBadgesAndColours.LogoOf(own).Primary, TeamBadgesAndColours.LogoOf(friend).Primary);
         Assert.NotEqual(TeamBadgesAndColours.LiveryOf(own).Primary, TeamBadgesAndColours.LiveryOf(friend).Primary);
-        Assert.All(RaceRun.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
+        Assert.All(RaceTestFixture.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 
     /// <summary>Presses Continue on the pages after the race, once every 30 frames.</summary>

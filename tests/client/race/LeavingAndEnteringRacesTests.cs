@@ -7,13 +7,13 @@ namespace Tests;
 /// <summary>After a race that ended early, the player must be able to enter the next one.</summary>
 public class LeavingAndEnteringRacesTests
 {
-    private static global::Game Game => RaceRun.Game;
+    private static global::Game Game => RaceTestFixture.Game;
 
     public enum LeaveMethod { Menu, GameRestart }
 
-    private static void LeaveRace(RaceRun run, LeaveMethod leaveMethod)
+    private static void LeaveRace(RaceTestFixture run, LeaveMethod leaveMethod)
     {
-        run.RunUntil(() => RaceRun.View.LeaderLap >= 1);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap >= 1);
         if (leaveMethod == LeaveMethod.GameRestart)
         {
             var left = Game;
@@ -36,7 +36,7 @@ public class LeavingAndEnteringRacesTests
     [InlineData(LeaveMethod.GameRestart, null)]
     public void After_a_race_that_was_given_up_none_of_its_data_is_left(LeaveMethod leaveMethod, GameModes? kind)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         UsageConsent.SetConsent(true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         if (kind is { } mode) run.StartCareerRace(mode);
@@ -66,7 +66,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void Messages_about_an_old_match_do_not_disturb_a_new_login()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
         run.StartCareerRace(GameModes.Exhibition);
         FaultyBackend.Break();
@@ -103,7 +103,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_match_search_that_is_cancelled_early_disturbs_neither_the_home_screen_nor_the_next_search()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         EmbeddedMatchServer.Open();
         PayForRace(run);
@@ -125,7 +125,7 @@ public class LeavingAndEnteringRacesTests
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
-    private static void PayForRace(RaceRun run, Action? onFrame = null)
+    private static void PayForRace(RaceTestFixture run, Action? onFrame = null)
     {
         var paid = false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
@@ -142,7 +142,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_player_who_gives_up_a_race_can_drive_the_next_one_even_if_the_backend_is_slow()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
@@ -162,7 +162,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_late_reply_does_not_take_a_player_out_of_his_race()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var hasBackendReplied = false;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
         BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ =>
@@ -181,7 +181,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_player_whose_match_fails_while_the_backend_is_slow_is_told_only_once()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
@@ -207,7 +207,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_player_who_opens_his_career_on_another_machine_during_a_race_soon_gets_its_result()
     {
-        using var run = new RaceRun(seed: 4);
+        using var run = new RaceTestFixture(seed: 4);
         run.StartCareerRace();
         var isOtherMachineLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isOtherMachineLinked = true);
@@ -226,9 +226,9 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_player_in_a_lobby_is_told_there_that_his_race_was_cancelled()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.NewAccount.StartInSeries(account));
-        run.Restart();
+        run.RestartGame();
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
         run.CurrentScreen<LobbyScreen>();
@@ -242,7 +242,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_player_who_leaves_an_event_during_an_outage_returns_to_the_home_screen_after_it()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
         FaultyBackend.Break();
         MultiplayerManager.GoToFrontend();
@@ -258,7 +258,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void A_player_who_leaves_a_queue_is_told_that_his_fee_was_returned()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
@@ -269,9 +269,9 @@ public class LeavingAndEnteringRacesTests
     }
 
     [Fact]
-    public void A_player_who_follows_a_link_while_he_pays_for_a_race_gets_the_fee_back()
+    public void A_player_who_joins_a_friends_lobby_while_paying_for_another_race_gets_the_fee_back()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
@@ -291,11 +291,11 @@ public class LeavingAndEnteringRacesTests
     }
 
     [Fact]
-    public void The_livery_of_an_events_team_replaces_the_players_own_only_while_he_is_entered_for_the_event()
+    public void The_players_cars_use_an_event_livery_only_while_he_takes_part_in_the_event()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
-        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
-        run.Restart();
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.RestartGame();
         var (events, queue, eventTeamLiveryId) = (Game.eventManager, Game.raceQueueManager, 0);
         events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
         run.RunUntil(() => eventTeamLiveryId > 0);
@@ -303,7 +303,7 @@ public class LeavingAndEnteringRacesTests
         // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();
-        run.Restart();
+        run.RestartGame();
         Assert.Equal(149, Livery());
         EnterEvent();
         Assert.Equal(eventTeamLiveryId, Livery());
@@ -313,8 +313,8 @@ public class LeavingAndEnteringRacesTests
         run.RunUntil(() => Game.raceQueueManager.paidFee == null);
 
         // After a free race, there is no fee to give back.
-        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.isEventCurrencyPayment));
-        run.Restart();
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.isEventCurrencyPayment));
+        run.RestartGame();
         EnterEvent();
         Game.raceQueueManager.RemoveFromQueue(false);
         for (var frame = 0; frame < 60; frame++) run.RunFrame();
@@ -333,10 +333,10 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void The_event_team_that_the_player_has_chosen_is_recognised_by_its_livery_not_by_its_team_number()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
-        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
-        run.Restart();
-        var (events, serverEvents) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.RestartGame();
+        var (events, serverEvents) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.WeeklyEvents);
         var eventID = events.GetEventChampionshipData()!.id;
         foreach (var (championship, teams) in new[]
         {
@@ -360,11 +360,11 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void An_event_is_shown_on_time_even_if_it_was_requested_just_before_it_began()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var clock = Services.Current.Clock;
         var startTime = Career.DateCalculator.GetWeekStart(Career.DateCalculator.WeekIndex(clock.UtcNow) + 1).AddDays(1);
         run.AdvanceClock(startTime.AddHours(-1) - clock.UtcNow);
-        run.Restart();
+        run.RestartGame();
         var events = Game.eventManager;
         // Makes the game believe that the backend's clock is a second ahead, as if the two clocks had drifted apart since the start.
         Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
@@ -389,40 +389,40 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void After_a_race_was_left_the_next_one_uses_its_own_pit_stop_orders_and_points()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.StartCareerRace();
-        RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
+        RaceTestFixture.Session.GetPointsForPosition(1, GameModes.Championship, null);
         LeaveRace(run, LeaveMethod.Menu);
 
         run.AdvanceClock();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
-        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        var car = RaceTestFixture.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
         run.RunUntil(() => car.PitStopCount == 1, 3000);
         Assert.Equal(VLTShared.TyreSet.Compound.Hard, car.Tyres);
-        var pointsForWin = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
-        RaceRun.Session.CacheRacePoints(GameModes.Exhibition, null);
-        Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), pointsForWin);
+        var pointsForWin = RaceTestFixture.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
+        RaceTestFixture.Session.CacheRacePoints(GameModes.Exhibition, null);
+        Assert.Equal(RaceTestFixture.Session.GetPointsForPosition(1, GameModes.Exhibition, null), pointsForWin);
     }
 
     /// <summary>Presses Continue as early as possible, and records every page between the chequered flag and the home screen.</summary>
     [Fact]
     public void Between_the_chequered_flag_and_the_home_screen_each_page_appears_only_once()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
         var hud = run.CurrentScreen<SessionHUD>();
-        run.RunUntil(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
+        run.RunUntil(() => RaceTestFixture.Session.flag == SessionManager.Flag.Chequered, 60_000);
         // If the player's own car finishes last, there is no Continue button, because no other cars are still racing.
-        run.RunUntil(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
+        run.RunUntil(() => hud.continueButton.Node.Active || RaceTestFixture.Session.hasSessionEnded);
         if (hud.continueButton.Node.Active)
         {
             run.Press(hud.continueButton);
-            run.RunUntil(() => RaceRun.Session.hasSessionEnded, 5);
+            run.RunUntil(() => RaceTestFixture.Session.hasSessionEnded, 5);
         }
-        Assert.All(RaceRun.View.Cars, car => Assert.True(car.HasFinished || car.IsOutOfRace));
+        Assert.All(RaceTestFixture.View.Cars, car => Assert.True(car.HasFinished || car.IsOutOfRace));
 
         var podium = run.CurrentScreen<RacePodiumScreen>();
         PressContinue();
@@ -449,10 +449,10 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void If_a_circuit_is_requested_then_another_and_then_the_first_again_the_first_is_shown()
     {
-        using var run = new RaceRun();
-        var session = RaceRun.Session;
+        using var run = new RaceTestFixture();
+        var session = RaceTestFixture.Session;
         var one = Game.circuitManager.circuits[0];
-        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.LoadRace(circuit);
+        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceLoader.instance.LoadRace(circuit);
         run.RunUntil(() => session.isCircuitLoaded, 300);
         session.SetCircuitActive(true);
         for (var frame = 0; frame < 60; frame++) run.RunFrame();
@@ -462,7 +462,7 @@ public class LeavingAndEnteringRacesTests
     [Fact]
     public void Memory_used_by_the_race_before_last_is_freed()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var weakReferencesToFirstRace = Race(4);
         Race(7);
         for (var i = 0; i < 3; i++)
@@ -476,8 +476,8 @@ public class LeavingAndEnteringRacesTests
         WeakReference[] Race(int circuit)
         {
             run.Race(new(circuit, LapCount: 2));
-            WeakReference[] raceReferences = [new(RaceRun.Session.circuit), new(UIManager.instance.currentScreen),
-                .. RaceRun.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
+            WeakReference[] raceReferences = [new(RaceTestFixture.Session.circuit), new(UIManager.instance.currentScreen),
+                .. RaceTestFixture.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
             LeaveRace(run, LeaveMethod.Menu);
             return raceReferences;
         }

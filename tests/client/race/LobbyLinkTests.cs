@@ -19,7 +19,7 @@ public class LobbyLinkTests
     /// <summary>
     /// Waits for the next message and returns its text. Other dialogs, such as the daily reward, are closed.
     /// </summary>
-    private static string GetNextMessage(RaceRun run)
+    private static string GetNextDialogText(RaceTestFixture run)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
         run.RunUntil(() =>
@@ -40,12 +40,12 @@ public class LobbyLinkTests
     [InlineData(false, true)]
     public void A_refund_message_is_shown_again_after_a_lobby_link_or_invitation_has_closed_it(bool hasJustLeftQueue, bool isInvited = false)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
-        var (notifications, refundNotification) = (RaceRun.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
-        if (hasJustLeftQueue) RaceRun.Game.raceQueueManager.RemoveFromQueue(false);
+        var (notifications, refundNotification) = (RaceTestFixture.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
+        if (hasJustLeftQueue) RaceTestFixture.Game.raceQueueManager.RemoveFromQueue(false);
         else
         {
             notifications.AddNotificationToQueue(refundNotification);
@@ -66,7 +66,7 @@ public class LobbyLinkTests
     [InlineData("Race me!\n{0}\nTonight at eight")]
     public void A_link_that_is_pasted_into_the_code_field_is_reduced_to_its_code(string message)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
@@ -81,7 +81,7 @@ public class LobbyLinkTests
     [Fact]
     public void An_invitation_that_was_closed_without_an_answer_does_not_block_the_next_one()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ReceiveInvitation();
         UIManager.instance.dialogBoxManager.HideAll(true);
         ReceiveInvitation();
@@ -97,13 +97,13 @@ public class LobbyLinkTests
     [Fact]
     public void A_link_to_a_lobby_waits_until_the_player_can_follow_it()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var own = PlayFabUtils.GetClientFullVersion();
         Open("ABCDEFGH", own);
         UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
         run.CurrentScreen<RaceEventsScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        Assert.Equal(Localisation.Localise(Texts.LinkWaits), GetNextMessage(run));
+        Assert.Equal(Localisation.Localise(Texts.LinkWaits), GetNextDialogText(run));
 
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => NewAccount.StartInSeries(account));
         App.instance.RestartGame(false, true);
@@ -112,30 +112,30 @@ public class LobbyLinkTests
         run.CurrentScreen<HomeScreen>();
 
         Open("ABCDEFGH", own + "7");
-        Assert.Contains(own + "7", GetNextMessage(run));
+        Assert.Contains(own + "7", GetNextDialogText(run));
         Open("ABC", own);
-        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextMessage(run));
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
         // A link that is typed into a terminal without quotes is cut off at its first "&".
         // The player must get a message even if he follows such an incomplete link.
         DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", own).Split('&')[0]);
-        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextMessage(run));
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
 
         // A link has to wait while the player is entered for a race that he has paid for.
-        var queue = RaceRun.Game.raceQueueManager;
+        var queue = RaceTestFixture.Game.raceQueueManager;
         // Waits until a race has just begun, so that there is enough time before the next one.
         Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
         run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRaceQueue(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
         Open("ABCDEFGH", own);
-        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
+        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextDialogText(run));
         // Like a link, an invitation that the player accepts has to wait while he is entered for a race.
         AcceptInvitation();
-        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
+        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextDialogText(run));
         Services.Current.Clock.ShiftTime(queue.GetTimeToRace());
-        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
-        ((MultiplayerMatchmakingState)RaceRun.Game.stateManager.currentState!).Cancel();
+        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        ((MultiplayerMatchmakingState)RaceTestFixture.Game.stateManager.currentState!).Cancel();
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
 
@@ -161,7 +161,7 @@ public class LobbyLinkTests
         {
             slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
         }, null);
-        Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
+        Assert.Equal([RaceTestFixture.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
 
         // A player who joins is announced even if another message is on screen.
         var statusDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
@@ -179,8 +179,8 @@ public class LobbyLinkTests
 
         // If a race never begins, the player returns to the lobby, and his game handles the match server's messages again.
         run.CurrentScreen<LobbyScreen>().RaceStarted();
-        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
-        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
+        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.Frontend), 3000);
         run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets, 60);
 
         // While the player is in a lobby, he can't enter a race from the home screen.

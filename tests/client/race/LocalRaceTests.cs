@@ -10,16 +10,16 @@ public class LocalRaceTests
     [InlineData(27)]    // the first lap of this race is its fastest, because a virtual safety car slows the later ones
     public void The_game_shows_the_race_exactly_as_it_is_simulated(int seed)
     {
-        using var run = new RaceRun(seed);
+        using var run = new RaceTestFixture(seed);
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
-        Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
+        Assert.Equal(20, RaceTestFixture.View.Cars.Select(car => car.LastName).Distinct().Count());
 
         run.RunToPodium(() =>
         {
-            Assert.Equal((int)RaceRun.SimulatedRace.sessionManager.flag, (int)RaceRun.View.Flag);
-            foreach (var car in RaceRun.SimulatedRace.vehicleManager.vehicles)
+            Assert.Equal((int)RaceTestFixture.SimulatedRace.sessionManager.flag, (int)RaceTestFixture.View.Flag);
+            foreach (var car in RaceTestFixture.SimulatedRace.vehicleManager.vehicles)
             {
-                var shownCar = RaceRun.View.Cars[car.id];
+                var shownCar = RaceTestFixture.View.Cars[car.id];
                 Assert.Equal((car.timer.lap, car.transform.position, car.speed), (shownCar.CompletedLaps, shownCar.WorldPosition, shownCar.Speed));
             }
             // The labels over the cars show the same places as the standings, even in the frame in which a place changes.
@@ -28,15 +28,15 @@ public class LocalRaceTests
                     if (name.vehicle is { } labelledCar) Assert.Equal($"{labelledCar.Position}", name.positionLabel.Text);
         });
 
-        foreach (var car in RaceRun.SimulatedRace.vehicleManager.vehicles)
+        foreach (var car in RaceTestFixture.SimulatedRace.vehicleManager.vehicles)
         {
-            var finishedCar = RaceRun.View.Cars[car.id];
+            var finishedCar = RaceTestFixture.View.Cars[car.id];
             Assert.Equal(car.standingsPosition, finishedCar.Position);
             Assert.Equal(car.setup.tyreSet.GetCompound(), finishedCar.Tyres);
             Assert.Equal(car.timer.GetFastestLapTime(), finishedCar.FastestLapTime);
         }
-        Assert.Equal(Enumerable.Range(1, 20), RaceRun.View.Standings.Select(car => car.Position));
-        Assert.Equal(RaceRun.SimulatedRace.sessionManager.fastestLap!.time, RaceRun.View.FastestLapTime);
+        Assert.Equal(Enumerable.Range(1, 20), RaceTestFixture.View.Standings.Select(car => car.Position));
+        Assert.Equal(RaceTestFixture.SimulatedRace.sessionManager.fastestLap!.time, RaceTestFixture.View.FastestLapTime);
     }
 
     [Fact]
@@ -46,22 +46,22 @@ public class LocalRaceTests
 
         static string Race(int usedRandomNumberCount)
         {
-            using var run = new RaceRun();
+            using var run = new RaceTestFixture();
             for (var i = 0; i < usedRandomNumberCount; i++) RandomUtility.GetRandom01();
             run.Race(new(4, LapCount: 3));
-            return $"{VLTShared.SimContext.Current.Seed} {RaceRun.Game.localSimManager.weatherCurve} {string.Join(' ', RaceRun.View.Standings.Select(car => car.Number))}";
+            return $"{VLTShared.SimContext.Current.Seed} {RaceTestFixture.Game.localSimManager.weatherCurve} {string.Join(' ', RaceTestFixture.View.Standings.Select(car => car.Number))}";
         }
     }
 
     [Fact]
     public void Overtakes_in_the_commentary_match_the_race()
     {
-        using var run = new RaceRun(seed: 2);
+        using var run = new RaceTestFixture(seed: 2);
         run.Race(new(10, LapCount: 6, Weather: QuickRaceWeather.Dry));
         var (overtakeCount, starts) = (0, 0);
-        RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
+        RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
         {
-            var namedCars = RaceRun.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
+            var namedCars = RaceTestFixture.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
             if (source == CommentaryManager.Source.SessionStarts) starts++;
             if (source is not (CommentaryManager.Source.Overtakes or CommentaryManager.Source.New1stPlaceDriver)) return;
             overtakeCount++;
@@ -80,12 +80,12 @@ public class LocalRaceTests
     [Fact]
     public void A_pit_stop_that_was_ordered_before_a_restart_is_shown_as_a_tyre_change()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        var car = RaceTestFixture.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
         car.Orders!.Pit(Compound.Hard, false, null);
-        RaceRun.Game.vehicleManager.GetVehicle(car.Number)!.vehicleData.UpdatePitStop(new());
+        RaceTestFixture.Game.vehicleManager.GetVehicle(car.Number)!.vehicleData.UpdatePitStop(new());
 
         var panel = run.CurrentScreen<SessionHUD>().sessionDriverWidgets[car.TeamCarIndex].pitProgressPanel;
         run.RunUntil(() => car.IsBeingServiced && panel.Node.IsSwitchedOn);
@@ -95,9 +95,9 @@ public class LocalRaceTests
     [Fact]
     public void A_pit_stop_fits_the_tyres_that_were_ordered()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        var car = RaceTestFixture.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
 
         // A pit stop that is cancelled changes nothing.
@@ -113,7 +113,7 @@ public class LocalRaceTests
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
         // A car that stops only for a repair keeps its tyres, so the results must not list a new set.
-        var condition = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
+        var condition = RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
         var wornCondition = condition.carConditionNormalized;
         run.RunUntil(() => car.CarCondition <= wornCondition);
@@ -122,19 +122,19 @@ public class LocalRaceTests
         run.RunUntil(() => car.PitStopCount == 2);
         Assert.InRange(car.CarCondition, expectedCondition - .1f, expectedCondition);
         run.RunToPodium();
-        var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
+        var stints = RaceTestFixture.Game.raceDataManager.GetTyreStints(car.Number);
         Assert.Equal((2, Compound.Hard, car.CompletedLaps), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
     }
 
     [Fact]
     public void The_laps_and_tyres_announced_for_the_next_race_are_right()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var homeScreenTexts = run.CurrentScreen<HomeScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).ToArray();
         run.StartCareerRace(shouldChooseTyres: false);
-        Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", homeScreenTexts);
+        Assert.Contains($"Next race, {RaceTestFixture.Session.lapCount} laps", homeScreenTexts);
         var trackDialog = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
-        trackDialog.Show(RaceRun.Session.eventDetails.circuit);
+        trackDialog.Show(RaceTestFixture.Session.eventDetails.circuit);
         run.RunFrame();
         Assert.Equal(global::TyreSet.DryCompounds, trackDialog.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => (Compound)icon.Compound));
     }
@@ -142,19 +142,19 @@ public class LocalRaceTests
     [Fact]
     public void A_second_race_starts_without_any_data_of_the_first()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var commentary = new List<string>();
         for (var race = 0; race < 2; race++)
         {
             run.Race(new(5 - race, LapCount: 2, Weather: QuickRaceWeather.Dry));
-            Assert.Equal(0, RaceRun.View.FastestLapTime);
-            Assert.All(RaceRun.View.Cars, car => Assert.Equal((0, 0), (car.CompletedLaps, car.PitStopCount)));
+            Assert.Equal(0, RaceTestFixture.View.FastestLapTime);
+            Assert.All(RaceTestFixture.View.Cars, car => Assert.Equal((0, 0), (car.CompletedLaps, car.PitStopCount)));
             commentary.Clear();
-            RaceRun.Session.commentaryManager.OnNewCommentaryEntry += AddCommentary;
+            RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry += AddCommentary;
             run.RunToPodium();
-            RaceRun.Session.commentaryManager.OnNewCommentaryEntry -= AddCommentary;
-            Assert.Equal(RaceRun.View.Cars.Min(car => car.FastestLapTime), RaceRun.View.FastestLapTime);
-            Assert.Single(commentary, line => line.StartsWith("SessionEnds") && line.Contains(RaceRun.View.Standings[0].LastName));
+            RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry -= AddCommentary;
+            Assert.Equal(RaceTestFixture.View.Cars.Min(car => car.FastestLapTime), RaceTestFixture.View.FastestLapTime);
+            Assert.Single(commentary, line => line.StartsWith("SessionEnds") && line.Contains(RaceTestFixture.View.Standings[0].LastName));
             Assert.DoesNotContain(commentary, line => line.Contains('{') || line.Contains("KRD_"));
             run.Home();
         }
@@ -165,27 +165,27 @@ public class LocalRaceTests
     [Fact]
     public void A_rainy_race_has_a_wet_track_and_all_cars_start_on_rain_tyres()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(3, LapCount: 3, Weather: QuickRaceWeather.Rain));
-        Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
-        Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
-        Assert.All(RaceRun.View.GetPlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
-        Assert.Equal(12, Math.Max(RaceRun.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceRun.Session.GetTyreQualifyingBoost(Compound.Wet)));
+        Assert.InRange(RaceTestFixture.View.TrackWater, 0.2f, 1);
+        Assert.All(RaceTestFixture.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
+        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
+        Assert.Equal(12, Math.Max(RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
     [Fact]
     public void A_career_race_is_scored_and_paid_by_the_backend()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
-        var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
-        var grid = RaceRun.Game.teamManager.GetTeam()!.GetQualifyingData()!;
-        Assert.Equal(Enumerable.Range(1, 20), RaceRun.SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
-        Assert.Equal(grid.car1QualifyingPosition, RaceRun.SimulatedRace.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
-        Assert.InRange(RaceRun.Session.target.position, 1, 20);
+        var money = RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money);
+        var grid = RaceTestFixture.Game.teamManager.GetTeam()!.GetQualifyingData()!;
+        Assert.Equal(Enumerable.Range(1, 20), RaceTestFixture.SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
+        Assert.Equal(grid.car1QualifyingPosition, RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
+        Assert.InRange(RaceTestFixture.Session.target.position, 1, 20);
 
         run.RunToPodium();
-        var own = RaceRun.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
+        var own = RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
         var isScored = false;
         // Requests the rewards a second time. This must do no harm, although the podium page
         // has already requested them, and may still be waiting for the reply.
@@ -196,9 +196,9 @@ public class LocalRaceTests
         Assert.Equal((own[0], own[1]), (reward.D1P, reward.D2P));
 
         run.Home();
-        Assert.Equal(1, RaceRun.Game.playerRank.numTotalRaces);
-        Assert.Equal(money + reward.RewardsDelta!.MN, RaceRun.Game.financeManager.Get(Career.CurrencyType.Money));
-        Assert.NotNull(RaceRun.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceRun.Game.player.playerChampionshipData.currentChampionship!));
+        Assert.Equal(1, RaceTestFixture.Game.playerRank.numTotalRaces);
+        Assert.Equal(money + reward.RewardsDelta!.MN, RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money));
+        Assert.NotNull(RaceTestFixture.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceTestFixture.Game.player.playerChampionshipData.currentChampionship!));
     }
 
     [Fact]
@@ -209,36 +209,36 @@ public class LocalRaceTests
 
         static int Race(bool hasPitOrders)
         {
-            using var run = new RaceRun(seed: 3);
+            using var run = new RaceTestFixture(seed: 3);
             run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-            RaceRun.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.Orders));
+            RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.Orders));
             run.RunToPodium(() =>
             {
                 // Calls the player's cars to the pits when their tyres won't last another lap.
-                foreach (var car in RaceRun.View.Cars)
-                    if (hasPitOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceRun.View.LapCount - 1
+                foreach (var car in RaceTestFixture.View.Cars)
+                    if (hasPitOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceTestFixture.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
                         orders.Pit(Compound.Medium, false, null);
             });
-            return RaceRun.View.Cars.Where(car => car.IsPlayerCar).Sum(car => car.Position);
+            return RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Sum(car => car.Position);
         }
     }
 
     [Fact]
     public void A_player_whose_game_crashes_during_a_race_gets_his_entry_fee_back()
     {
-        using var run = new RaceRun();
-        var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
+        using var run = new RaceTestFixture();
+        var money = RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money);
         run.StartCareerRace();
-        Assert.True(RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) < money);
-        run.RunUntil(() => RaceRun.View.LeaderLap == RaceRun.View.LapCount);
-        run.Restart();
+        Assert.True(RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money) < money);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap == RaceTestFixture.View.LapCount);
+        run.RestartGame();
 
         // The game tells the player that the race was cut off, and refunds the entry fee.
         var messageDialog = run.WaitForMessage();
         Assert.Contains(messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
         messageDialog.continueButton!.Click();
-        run.RunUntil(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
+        run.RunUntil(() => RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
     /// <summary>
@@ -247,14 +247,14 @@ public class LocalRaceTests
     [Fact]
     public void An_unsent_race_result_is_kept_while_another_career_is_open_on_the_machine()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
-        Assert.True(RaceRun.Game.localSimManager.FinishWithoutPlayer());
+        Assert.True(RaceTestFixture.Game.localSimManager.TrySimulateRestOfRace());
         PostRaceRewards.SendLocalSimRaceResults();
         MultiplayerClient.instance.data.SetPlayfabPlayerID("another");
         PostRaceRewards.OnLogin(new());
         Assert.False(PostRaceRewards.WasGameClosedBeforeResult);
-        run.Restart();
+        run.RestartGame();
         Assert.True(PostRaceRewards.WasGameClosedBeforeResult);
     }
 
@@ -265,11 +265,11 @@ public class LocalRaceTests
     [Fact]
     public void Race_rewards_are_requested_only_after_the_race_result_has_arrived()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.StartCareerRace();
-        Assert.True(RaceRun.Game.localSimManager.FinishWithoutPlayer());
-        var result = PlayFabUtils.ToJSON(RaceRun.Game.localSimManager.localSimulation.BuildRaceResults());
-        run.Restart();
+        Assert.True(RaceTestFixture.Game.localSimManager.TrySimulateRestOfRace());
+        var result = PlayFabUtils.ToJSON(RaceTestFixture.Game.localSimManager.localSimulation.BuildRaceResults());
+        run.RestartGame();
         Engine.Preferences.SetText(PreferenceKeys.UnsentRaceResult, result);
         var requests = new List<string>();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 1);
@@ -285,11 +285,11 @@ public class LocalRaceTests
     [InlineData(EGameState.LocalSimRaceState, 1)]
     public void If_the_player_closes_the_game_during_a_race_the_computer_finishes_it(EGameState phase, int lap)
     {
-        using var run = new RaceRun();
-        var contract = RaceRun.Game.player.team.driver1!.contractRaceCount;
+        using var run = new RaceTestFixture();
+        var contract = RaceTestFixture.Game.player.team.driver1!.contractRaceCount;
         run.StartCareerRace(targetState: phase);
-        run.RunUntil(() => RaceRun.View.LeaderLap >= lap);
-        run.Close();
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap >= lap);
+        run.CloseAndRestartGame();
 
         run.WaitForMessage().OnContinueButton();
         var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
@@ -298,8 +298,8 @@ public class LocalRaceTests
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
         var homeScreen = run.Continue<HomeScreen>();
         Assert.Equal("1/5", homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
-        Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
-        Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+        Assert.Equal(contract - 1, RaceTestFixture.Game.player.team.driver1!.contractRaceCount);
+        Assert.False(RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // The number of races for the weekly reward starts again at 0 in the next week.
         run.AdvanceClock(TimeSpan.FromDays(7));

@@ -6,12 +6,12 @@ namespace Tests;
 /// <summary>Races on a match server, through the real game.</summary>
 public class MatchRaceTests
 {
-    private static global::Game Game => RaceRun.Game;
+    private static global::Game Game => RaceTestFixture.Game;
 
     [Fact]
     public void If_no_other_player_is_online_a_race_starts_at_once_and_the_servers_result_decides_on_the_reward()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 };
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
         var framesToWait = 5;
@@ -21,12 +21,12 @@ public class MatchRaceTests
         run.RunUntil(() =>
         {
             wasScreenCovered |= MultiplayerGame.instance.resyncSceneFade.CoverOpacity > 0;
-            return RaceRun.Session.mLap > 1;
+            return RaceTestFixture.Session.mLap > 1;
         });
         Assert.False(wasScreenCovered);
         Assert.Equal((garage.x, garage.z), (Game.vehicleManager.safetyVehicle.position.x, Game.vehicleManager.safetyVehicle.position.z));
         run.RunToPodium();
-        Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
+        Assert.Equal(Enumerable.Range(1, 20), RaceTestFixture.Session.standings.Select(car => car.standingsPosition));
         var own = Game.vehicleManager.GetPlayerVehicles().Select(car => car!.standingsPosition).ToArray();
         run.CurrentScreen<RacePodiumScreen>();
         run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
@@ -37,13 +37,13 @@ public class MatchRaceTests
     [Fact]
     public void The_game_shows_the_true_state_of_all_cars_in_a_match()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
-        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => new Career.CareerContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
-        run.Restart();
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => new Career.GameContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
+        run.RestartGame();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
         var race = FaultyBackend.MatchServerHub!.Matches.Single().Race;
-        run.RunToPodium(() => run.CheckShownValues(Invariants.CompareCarsWithSimulation(RaceRun.View, race), 120));
+        run.RunToPodium(() => run.CheckShownValues(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, race), 120));
     }
 
     /// <summary>
@@ -53,13 +53,13 @@ public class MatchRaceTests
     [Fact]
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
             (account.CareerProgress.Series, account.Player[Career.CurrencyType.Money]) = (6, 10000);
             Backend.PlayerRewards.GiveInventoryItem(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
         });
-        run.Restart();
+        run.RestartGame();
         Services.Current.ConfigureMatchServer = options => options with { Backend = RaceMotionTest.Weather.Wrap(options.Backend, isWet: true) };
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         var shownPowerTexts = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
@@ -70,7 +70,7 @@ public class MatchRaceTests
     [Fact]
     public void Tyres_that_are_chosen_without_a_connection_are_still_fitted()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var isDisconnected = false;
         run.UseFaultyNetwork(3, network => (network.LossShare, network.DelaySeconds) = (isDisconnected ? 1 : 0, 0));
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
@@ -82,13 +82,13 @@ public class MatchRaceTests
         run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && framesLeft-- == 0);
         isDisconnected = false;
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
-        Assert.Equal(global::TyreSet.Compound.Wet, RaceRun.View.GetPlayersCars().First().Tyres);
+        Assert.Equal(global::TyreSet.Compound.Wet, RaceTestFixture.View.GetPlayersCars().First().Tyres);
     }
 
     [Fact]
     public void Until_the_race_starts_a_click_on_the_rival_opens_the_page_about_his_team()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 };
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
         PressRival();
@@ -115,7 +115,7 @@ public class MatchRaceTests
     [InlineData(0.1, 0, 60)]
     public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int framesWithoutConnection, int framesWithDelayedUpdates = 0)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var frame = 0;
         run.UseFaultyNetwork(4, network =>
         {
@@ -145,7 +145,7 @@ public class MatchRaceTests
                 }
                 if (isSeen) steps.Enqueue(offset.Length());
             }
-            return RaceRun.Session.mLap == 4;
+            return RaceTestFixture.Session.mLap == 4;
         });
         // A car that catches up with its real position drives at most a quarter faster than the fastest car.
         Assert.InRange(longestJump, 1, 5);
@@ -158,7 +158,7 @@ public class MatchRaceTests
     [Fact]
     public void Late_updates_do_not_make_the_cars_jump_off_the_grid()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var frame = 0;
         run.UseFaultyNetwork(3, network =>
         {
@@ -184,7 +184,7 @@ public class MatchRaceTests
     [Fact]
     public void A_player_who_misses_that_a_race_starts_early_is_still_on_the_grid_in_time()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         Game.stateManager.OnContinueButton();
         var framesWithoutConnection = 8 * 30;
@@ -194,12 +194,12 @@ public class MatchRaceTests
     }
 
     /// <summary>Starts a match whose connection fails in the second lap.</summary>
-    private static RaceRun StartMatchAndLoseConnection()
+    private static RaceTestFixture StartMatchAndLoseConnection()
     {
-        var (run, isNetworkDown) = (new RaceRun(hasExperiencedTeam: true), false);
+        var (run, isNetworkDown) = (new RaceTestFixture(hasExperiencedTeam: true), false);
         run.UseFaultyNetwork(4, network => network.LossShare = isNetworkDown ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceRun.Session.mLap == 2);
+        run.RunUntil(() => RaceTestFixture.Session.mLap == 2);
         isNetworkDown = true;
         return run;
     }
@@ -285,10 +285,10 @@ public class MatchRaceTests
     [Fact]
     public void A_slow_connection_does_not_keep_a_player_from_his_race()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.UseFaultyNetwork(4, network => network.DelaySeconds = 0.3);
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        run.RunUntil(() => RaceTestFixture.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
         for (var frame = 0; frame < 60; frame++) run.RunFrame();
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
         Assert.Equal((true, false), (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
@@ -298,7 +298,7 @@ public class MatchRaceTests
     [Fact]
     public void A_player_who_loses_his_connection_during_a_new_login_returns_to_his_race()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var (loginManager, framesWithoutConnection) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
         run.UseFaultyNetwork(10, network => (network.LossShare, network.DelaySeconds) = (framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0, 0));
         run.StartCareerRace(GameModes.Exhibition);
@@ -315,7 +315,7 @@ public class MatchRaceTests
     [Fact]
     public void An_abandoned_login_does_not_keep_a_player_from_his_race()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         MultiplayerClient.instance.managers.serverLoginManager.Login(_ => { }, _ => { }, (_, _) => { }, false);
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
@@ -326,10 +326,10 @@ public class MatchRaceTests
     [InlineData(true)]
     public void A_player_who_leaves_a_race_is_on_the_home_screen_at_once_and_gets_no_refund(bool isConfirmationLost)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceRun.Session.CanPlayerForfeitRace());
+        run.RunUntil(() => RaceTestFixture.Session.CanPlayerForfeitRace());
         var game = Game;
         ((MultiplayerRaceState)game.stateManager.currentState!).LeaveRace();
         run.RunFrame();
@@ -344,7 +344,7 @@ public class MatchRaceTests
     [Fact]
     public void If_the_match_server_fails_the_player_returns_home_and_can_get_his_fee_back()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
@@ -354,7 +354,7 @@ public class MatchRaceTests
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The backend still has the record of the paid entry fee, so the player can get a refund.
-        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has(Backend.RaceEntryFunctions.EntryFeeStorageKey)));
         GC.KeepAlive(server);
     }
 
@@ -362,7 +362,7 @@ public class MatchRaceTests
     [Fact]
     public void If_the_service_is_updated_during_a_race_the_player_is_asked_to_restart_the_game()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
@@ -381,10 +381,10 @@ public class MatchRaceTests
     [InlineData(true)]    // another match server has started at the same address, and can't decrypt the player's packets
     public void A_player_who_misses_the_end_of_a_match_is_taken_to_its_result(bool isServerReplaced)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceRun.View.LeaderLap > 1);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap > 1);
         // A match server that is closed runs the race to its end, but sends no more messages.
         var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
@@ -404,10 +404,10 @@ public class MatchRaceTests
     [InlineData(true)]
     public void A_player_who_left_a_match_sees_its_result_before_he_can_race_again(bool hasGivenUpRace)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceRun.View.LeaderLap > 1);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap > 1);
         if (hasGivenUpRace)
         {
             // The player gives up the race while his game has no connection, so the
@@ -429,13 +429,13 @@ public class MatchRaceTests
     }
 
     [Fact]
-    public void A_player_who_gives_up_a_race_without_a_connection_can_enter_another_one()
+    public void A_player_who_gives_up_a_race_while_offline_can_enter_a_new_race()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var isDisconnected = false;
         run.UseFaultyNetwork(20, network => network.LossShare = isDisconnected ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceRun.View.LeaderLap > 1);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap > 1);
         var previousMatchId = MultiplayerGame.instance.circuitDetails!.matchUuid;
         isDisconnected = true;
         ((MultiplayerRaceState)Game.stateManager.currentState!).LeaveRace();
@@ -450,10 +450,10 @@ public class MatchRaceTests
     [InlineData(UIScreenType.CreateLobbyScreen)]
     public void A_player_sees_the_result_of_his_last_race_before_he_can_enter_another_one(UIScreenType screenType)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
-        run.Restart();
+        run.RestartGame();
         UIManager.instance.ChangeScreen(screenType);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(screenType));
         var hasPaid = false;
@@ -467,13 +467,13 @@ public class MatchRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void An_unread_race_result_still_counts_after_a_race_with_friends(bool isFollowingLink)
+    public void The_player_keeps_his_championship_points_if_he_races_with_friends_before_he_sees_the_result(bool isFollowingLink)
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         StoreRaceResult(VLTShared.GameModes.Championship);
         // The player hasn't been told that the race is over, and follows a link into a friend's lobby.
         if (isFollowingLink) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
-        else run.Restart();
+        else run.RestartGame();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;
         StoreRaceResult(VLTShared.GameModes.PlayWithFriends);
@@ -490,7 +490,7 @@ public class MatchRaceTests
     [Fact]
     public void A_race_result_that_is_requested_twice_counts_only_once()
     {
-        using var run = new RaceRun(hasExperiencedTeam: true);
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var races = Game.playerRank.numTotalRaces;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));

@@ -10,15 +10,15 @@ public class NetworkRaceTests
     private const float FrameSeconds = 1 / 30f;
 
     private static MultiplayerClient Client => MultiplayerClient.instance;
-    private static RaceManager SimulatedRace => RaceRun.SimulatedRace;
+    private static RaceManager SimulatedRace => RaceTestFixture.SimulatedRace;
 
-    private static global::RacingVehicle GetClientCarById(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
+    private static global::RacingVehicle GetClientCarById(int car) => RaceTestFixture.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
     /// <param name="areUpdatesDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
     private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool areUpdatesDelayed = false)
     {
-        RaceRun.Session.localRace = null;
+        RaceTestFixture.Session.localRace = null;
         var (now, isReceivingNow, delayedUpdates) = (Client.time.time, true, new Queue<Action>());
         var server = new VehicleDataManager(SimulatedRace, (type, bytes) =>
         {
@@ -28,19 +28,19 @@ public class NetworkRaceTests
         });
         for (var frame = 0; shouldContinue(frame); frame++)
         {
-            Assert.True(frame < 20_000, $"Lap {RaceRun.Session.lap} of {RaceRun.Session.lapCount}");
+            Assert.True(frame < 20_000, $"Lap {RaceTestFixture.Session.lap} of {RaceTestFixture.Session.lapCount}");
             isReceivingNow = isReceivingInFrame(frame);
             Client.time.UpdateNetworkTime((now += FrameSeconds) * 1000);
-            RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(FrameSeconds);
+            RaceTestFixture.Game.localSimManager.localSimulation.UpdateSimulation(FrameSeconds);
             server.CheckSendNetworkStates();
             while (isReceivingNow && delayedUpdates.TryDequeue(out var deliverUpdate)) deliverUpdate();
             // In a match, the game updates its copy of the race three times per frame.
             for (var step = 0; step < 3; step++)
             {
-                RaceRun.Session.SimulationUpdate();
-                RaceRun.Game.vehicleManager.SimulationUpdate();
+                RaceTestFixture.Session.SimulationUpdate();
+                RaceTestFixture.Game.vehicleManager.SimulationUpdate();
             }
-            RaceRun.Game.vehicleManager.Update();
+            RaceTestFixture.Game.vehicleManager.Update();
         }
     }
 
@@ -49,7 +49,7 @@ public class NetworkRaceTests
     [Fact]
     public void The_game_shows_a_match_as_the_server_simulates_it()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
 
         const int displayDelayFrames = 12, framesUntilAllUpdatesArrive = 90;    // frames
@@ -69,8 +69,8 @@ public class NetworkRaceTests
                 if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetClientCarById(car).position));
             // The game shows each change with a delay. If a value changes again during
             // this delay, the game may show a wrong value for twice as long.
-            run.CheckShownValues(Invariants.CompareCarsWithSimulation(RaceRun.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
-            return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
+            run.CheckShownValues(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
+            return !RaceTestFixture.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
         Assert.InRange(positionErrors.Average(), 0, 1);
         Assert.InRange(positionErrors.Max(), 0, 10);
@@ -96,7 +96,7 @@ public class NetworkRaceTests
     [InlineData(61, 100, false)]
     public void When_updates_from_the_match_server_are_missing_no_car_is_wrongly_shown_as_lapped(int framesWithoutUpdates, int framesWithUpdates, bool areUpdatesDelayed)
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
         // One car makes a pit stop on every lap. Each pit stop takes so long that the leader soon laps the car.
         var team = SimulatedRace.vehicleManager.GetVehicle(9)!.driver.GetTeam();
@@ -124,7 +124,7 @@ public class NetworkRaceTests
     [InlineData(570)]
     public void A_car_that_seems_to_cross_the_finish_line_twice_has_driven_only_one_lap(int framesWithoutUpdates)
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 4, Weather: QuickRaceWeather.Dry));
         const int framesWithUpdates = 100;    // frames
         var (framesSinceCorrectLapByCar, maxFramesSinceCorrectLap) = (new int[20], 0);
@@ -132,7 +132,7 @@ public class NetworkRaceTests
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
                 maxFramesSinceCorrectLap = Math.Max(maxFramesSinceCorrectLap, framesSinceCorrectLapByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesSinceCorrectLapByCar[car.id] + 1 : 0);
-            return !RaceRun.Session.hasSessionEnded;
+            return !RaceTestFixture.Session.hasSessionEnded;
         });
         Assert.InRange(maxFramesSinceCorrectLap, 1, 10 / FrameSeconds);
     }
@@ -140,7 +140,7 @@ public class NetworkRaceTests
     [Fact]
     public void A_car_gets_its_new_tyres_while_it_stands_in_its_pit_box()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
         var stops = new HashSet<int>();
         RunRace(_ => true, _ =>
@@ -160,7 +160,7 @@ public class NetworkRaceTests
     [Fact]
     public void Cars_drive_on_without_jumps_while_packets_are_lost()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         const int firstFrameWithoutUpdates = 300, lastFrameWithoutUpdates = 330;
         var previousPositions = new SimVector3[20];
@@ -183,7 +183,7 @@ public class NetworkRaceTests
     [Fact]
     public void Cars_do_not_jump_when_all_updates_of_ten_seconds_arrive_at_once()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         const int firstFrameWithoutUpdates = 300, lastFrameWithoutUpdates = 600;
         var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
@@ -200,9 +200,9 @@ public class NetworkRaceTests
     }
 
     [Fact]
-    public void The_fade_that_hides_corrected_positions_does_not_flicker()
+    public void The_fade_that_covers_the_scene_while_cars_jump_to_corrected_positions_does_not_flicker()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         var (fade, now, previousCoverOpacity) = (new ResyncSceneFade(), Client.time.time, 1f);
         fade.StartWithCoveredScene();
         for (var frame = 0; frame < 90; frame++)
@@ -219,7 +219,7 @@ public class NetworkRaceTests
     [Fact]
     public void Cars_stay_on_the_road_during_ten_seconds_without_updates()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
         const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
@@ -254,17 +254,17 @@ public class NetworkRaceTests
     [Fact]
     public void A_player_who_misses_the_last_lap_still_sees_the_right_result()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         VLTShared.RacingVehicle[] cars = [.. SimulatedRace.vehicleManager.vehicles];
-        RunRace(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
-        Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceRun.Session.standings.Select(car => car.id));
+        RunRace(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceTestFixture.Session.hasSessionEnded);
+        Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceTestFixture.Session.standings.Select(car => car.id));
     }
 
     [Fact]
     public void Invalid_updates_are_ignored_and_do_no_harm()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         var random = new Random(1);
         RunRace(_ => true, frame =>
@@ -285,7 +285,7 @@ public class NetworkRaceTests
     [InlineData(896, 10)]
     public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstFrameWithoutUpdates, int framesWithoutUpdates)
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         const int joinFrame = 900;
         var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
@@ -312,7 +312,7 @@ public class NetworkRaceTests
     [Fact]
     public void A_player_who_joined_late_still_gets_the_right_number_of_pit_stops_at_the_end()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         const int busy = 9;
         RunRace(_ => false, _ =>
@@ -332,30 +332,30 @@ public class NetworkRaceTests
     [InlineData(2)]
     public void A_game_that_missed_lap_updates_from_the_match_server_shows_no_fastest_driver(int receivedLapCount)
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLapCount || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
-        Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
-        Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
+        Assert.True(RaceTestFixture.Session.standings[0].vehicleData.currentLap >= 3);
+        Assert.Null(RaceTestFixture.Session.GetVehicleWithFastestLap());
     }
 
     [Fact]
     public void Outdated_updates_do_not_bring_back_an_old_flag()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         RunRace(_ => true, frame => frame < 30);
         var outdatedState = new MSG_Update_FrequentState { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
         MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(outdatedState), NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
-        Assert.Equal((global::SessionManager.Flag.Green, 1), (RaceRun.Session.flag, RaceRun.Session.lap));
+        Assert.Equal((global::SessionManager.Flag.Green, 1), (RaceTestFixture.Session.flag, RaceTestFixture.Session.lap));
     }
 
     [Fact]
     public void Outdated_updates_do_not_undo_an_order()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
-        var car = RaceRun.Game.vehicleManager.GetPlayerVehicles().First();
+        var car = RaceTestFixture.Game.vehicleManager.GetPlayerVehicles().First();
         const int orderFrame = 90, confirmationFrame = 125, updateFrame = confirmationFrame + 55, endFrame = updateFrame + 15;
         RunRace(_ => true, frame =>
         {

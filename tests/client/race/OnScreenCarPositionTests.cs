@@ -9,13 +9,13 @@ public class OnScreenCarPositionTests
     public void Cars_on_screen_neither_overlap_nor_jump_sideways()
     {
         const float length = 5.2f, width = 2;
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 4, QuickRaceWeather.Dry));
         var (carCount, overlapCount, jumpCount) = (0, 0, 0);
         var previousPositions = new Vector3[20];
         run.RunToPodium(() =>
         {
-            var cars = RaceRun.Game.vehicleManager.vehicles.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track)
+            var cars = RaceTestFixture.Game.vehicleManager.vehicles.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track)
                 .Select(car => car.visualVehicle!).ToArray();
             carCount += cars.Length;
             foreach (var car in cars)

@@ -21,7 +21,7 @@ public class RaceCameraTests
     [Fact]
     public void The_followed_car_stays_on_screen_however_fast_the_race_runs()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
         foreach (var speed in new[] { GameTimer.Speed.Slow, GameTimer.Speed.Fast })
         {
@@ -41,7 +41,7 @@ public class RaceCameraTests
     [InlineData("12", 5)]
     public void No_other_car_hides_the_followed_one_for_long(string circuit, int seed)
     {
-        using var run = new RaceRun(seed: seed);
+        using var run = new RaceTestFixture(seed: seed);
         run.Race(QuickRace.At(circuit, 5, QuickRaceWeather.Dry));
         var (hidden, maxHiddenFrames) = (0, 0);
         for (var frame = 0; frame < 1200; frame++, run.RunFrame())
@@ -56,7 +56,7 @@ public class RaceCameraTests
             if (Camera.vehicle?.visualVehicle is not { } car) return false;
             var (from, to) = (car.modelPosition with { Y = .8f }, Camera.Node.Transform.Position);
             for (var t = .02f; t < 1; t += .02f)
-                foreach (var other in RaceRun.Session.standings)
+                foreach (var other in RaceTestFixture.Session.standings)
                 {
                     if (other.visualVehicle is not { Node.Active: true } otherCar || otherCar == car) continue;
                     var (point, place) = (Vector3.Lerp(from, to, t), otherCar.Node.Transform);
@@ -70,10 +70,10 @@ public class RaceCameraTests
     [Fact]
     public void The_camera_moves_to_another_car_from_above_and_without_a_jump()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
-        var cars = RaceRun.Session.standings;
+        run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1);
+        var cars = RaceTestFixture.Session.standings;
         App.instance.sessionCameraManager.SetTarget(cars[^1], false);
         run.RunFrame();
         App.instance.sessionCameraManager.SetTarget(cars[0], true);
@@ -96,13 +96,13 @@ public class RaceCameraTests
     [Fact]
     public void The_camera_never_turns_abruptly_when_cars_are_passed_or_the_followed_car_changes()
     {
-        using var run = new RaceRun(seed: 4);
+        using var run = new RaceTestFixture(seed: 4);
         run.Race(QuickRace.At("4", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.LeaderLap == 1);
+        run.RunUntil(() => RaceTestFixture.View.LeaderLap == 1);
         var (view, max) = (Camera.Node.Transform, 0f);
         for (var frame = 1; frame < 1500; frame++)
         {
-            if (frame % 150 == 0) RaceRun.View.GetPlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
+            if (frame % 150 == 0) RaceTestFixture.View.GetPlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
             var (previousPosition, ahead) = (view.Position, view.Forward);
             run.RunFrame();
             if (Vector3.Distance(previousPosition, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
@@ -113,9 +113,9 @@ public class RaceCameraTests
     [Fact]
     public void Zooming_out_and_back_returns_to_the_same_low_view_of_the_car()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
+        run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         for (var frame = 0; frame < 300; frame++, run.RunFrame()) car.OnPinch(frame < 150 ? 8 : -8);
         run.RunUntil(() => Camera.Node.Transform.Position.Y < 3);
@@ -125,9 +125,9 @@ public class RaceCameraTests
     [Fact]
     public void The_car_is_on_screen_while_the_camera_returns_to_it_from_the_whole_track()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("3", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
+        run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1);
         for (var attempt = 0; attempt < 8; attempt++)
         {
             Camera.SetBehaviour(Behaviour.Static, false, 0);
@@ -140,9 +140,9 @@ public class RaceCameraTests
     [Fact]
     public void The_camera_button_is_disabled_until_the_view_has_changed()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
+        run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1);
         var button = UIManager.instance.GetScreen<SessionHUD>()!.CameraOptionsButton;
         foreach (var next in new[] { Behaviour.Static, Behaviour.CarLock })
         {
@@ -157,9 +157,9 @@ public class RaceCameraTests
     [Fact]
     public void After_a_look_at_the_whole_track_the_camera_returns_to_the_angle_that_the_player_chose()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
+        run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         car.OnDragging(new(400, 0));
         run.RunUntil(() => MathF.Abs(car.orbitSpeed) < 1e-3f);
@@ -173,26 +173,26 @@ public class RaceCameraTests
     [Fact]
     public void A_panel_that_closes_while_the_whole_track_is_shown_does_not_shift_the_view_of_the_car()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1 && Camera.type == Behaviour.CarLock);
+        run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1 && Camera.type == Behaviour.CarLock);
         var (car, panels) = (Camera.GetBehaviour(Behaviour.CarLock), ((SessionHUD)UIManager.instance.currentScreen!).driverPanelManager);
-        var free = car.imageShift;
+        var free = car.lensShift;
         panels.ShowPanel(UIDriverPanelManager.PanelType.EngineMode, 0);
-        Assert.NotEqual(free, car.imageShift);
+        Assert.NotEqual(free, car.lensShift);
         Camera.SetBehaviour(Behaviour.Static, false, 0);
         panels.CloseAll();
         Camera.SetBehaviour(Behaviour.CarLock, false, 0);
-        Assert.Equal(free, car.imageShift);
+        Assert.Equal(free, car.lensShift);
     }
 
     [Fact]
     public void The_player_can_turn_the_camera_even_at_the_finish()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 2, QuickRaceWeather.Dry));
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
-        run.RunUntil(() => car.lookAtPoint != null && RaceRun.View.LeaderLap == 2);
+        run.RunUntil(() => car.lookAtPoint != null && RaceTestFixture.View.LeaderLap == 2);
         var previousCameraAngle = car.theta;
         car.OnDragging(new(200, 0));
         run.RunFrame();
@@ -205,19 +205,19 @@ public class RaceCameraTests
     [Fact]
     public void The_camera_stays_above_the_road_while_it_follows_the_last_car_to_the_finish()
     {
-        using var run = new RaceRun(seed: 4);
+        using var run = new RaceTestFixture(seed: 4);
         run.Race(QuickRace.At("21", 2, QuickRaceWeather.Dry));
         run.RunToPodium(() =>
         {
-            if (RaceRun.Session.standings[^1] is var last && Camera.vehicle != last) App.instance.sessionCameraManager.SetTarget(last, true);
-            Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceRun.View.LeaderLap}");
+            if (RaceTestFixture.Session.standings[^1] is var last && Camera.vehicle != last) App.instance.sessionCameraManager.SetTarget(last, true);
+            Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceTestFixture.View.LeaderLap}");
         });
     }
 
     [Fact]
     public void The_camera_stays_at_the_finish_line_whichever_car_is_followed_next()
     {
-        using var run = new RaceRun(seed: 5);
+        using var run = new RaceTestFixture(seed: 5);
         run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
         var (car, framesAwayFromFinish) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
         run.RunToPodium(() => framesAwayFromFinish += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
@@ -233,11 +233,11 @@ public class RaceCameraTests
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]
     public void The_whole_track_fits_into_the_part_of_the_screen_that_the_HUD_leaves_free(Behaviour view, float from, float to, float expectedTrackMiddleX)
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
         Camera.SetBehaviour(view, false, 0);
         run.RunFrame();
-        var track = RaceRun.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
+        var track = RaceTestFixture.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
         var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X), track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
         Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
         Assert.InRange((left + right) / 2, expectedTrackMiddleX - .05f, expectedTrackMiddleX + .05f);

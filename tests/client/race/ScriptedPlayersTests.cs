@@ -7,7 +7,7 @@ namespace Tests;
 public sealed class ScriptedPlayersTests : IDisposable
 {
     private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
-    private readonly World _testWorld = new(new() { ContentFolder = ContentFolder.Root });
+    private readonly World _engineWorld = new(new() { ContentFolder = ContentFolder.Root });
     private readonly TwoPlayerTestRun _twoPlayerRun;
 
     public ScriptedPlayersTests()
@@ -36,7 +36,7 @@ public sealed class ScriptedPlayersTests : IDisposable
     public void Dispose()
     {
         _twoPlayerRun.Dispose();
-        _testWorld.Dispose();
+        _engineWorld.Dispose();
         Directory.Delete(_testFolder, recursive: true);
     }
 }

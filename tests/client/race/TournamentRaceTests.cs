@@ -7,10 +7,10 @@ namespace Tests;
 /// <summary>Races of the weekly tournament, through the real game.</summary>
 public class TournamentRaceTests
 {
-    private static global::Game Game => RaceRun.Game;
+    private static global::Game Game => RaceTestFixture.Game;
 
     /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
-    private static void MoveClockToFirstTournamentDay(RaceRun run)
+    private static void MoveClockToFirstTournamentDay(RaceTestFixture run)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
@@ -18,7 +18,7 @@ public class TournamentRaceTests
             account.CareerProgress.Championship = account.Series.Championships[0];
             account.CareerProgress.HasJoinedSeries = true;
         });
-        run.Restart();
+        run.RestartGame();
         var clock = Services.Current.Clock;
         run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
         run.RunUntil(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
@@ -27,11 +27,11 @@ public class TournamentRaceTests
     [Fact]
     public void Automatic_tournament_entry_does_not_take_a_player_out_of_a_lobby()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         MoveClockToFirstTournamentDay(run);
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         // Automatic entry into tournament races stays on after a restart of the game.
-        run.Restart();
+        run.RestartGame();
         var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
         Assert.True(queue.isNotifySet);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
@@ -52,7 +52,7 @@ public class TournamentRaceTests
     [Fact]
     public void A_player_on_the_lobby_page_returns_to_the_home_screen_when_the_game_enters_him_for_a_tournament()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         MoveClockToFirstTournamentDay(run);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>();
@@ -65,7 +65,7 @@ public class TournamentRaceTests
     [Fact]
     public void Tournament_pages_show_the_result_of_a_race_and_update_when_the_day_changes()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         MoveClockToFirstTournamentDay(run);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         run.StartCareerRace(GameModes.Tournament);
@@ -111,7 +111,7 @@ public class TournamentRaceTests
     [Fact]
     public void Automatic_tournament_entry_waits_until_the_player_has_seen_the_result_of_the_match_that_he_left()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         MoveClockToFirstTournamentDay(run);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         run.StartCareerRace(GameModes.Tournament);
@@ -129,14 +129,14 @@ public class TournamentRaceTests
     [Fact]
     public void Automatic_tournament_entry_waits_until_the_player_has_closed_the_message_about_his_last_race()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         MoveClockToFirstTournamentDay(run);
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
             PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
-            RaceSettlement.SettleLastRace(account);
+            RaceResultProcessor.SettleLastRace(account);
         });
-        run.Restart();
+        run.RestartGame();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(2));
         run.RunUntil(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);

@@ -9,18 +9,18 @@ public class TutorialRaceTests
     [Fact]
     public void In_the_recorded_first_race_each_order_gains_a_place_and_the_player_ends_on_the_podium()
     {
-        using var run = new RaceRun();
+        using var run = new RaceTestFixture();
         ClickScriptRunner.StartTutorialRace(0);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
-        var (tutorialController, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
+        var (tutorialController, stages) = (RaceTestFixture.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
         var places = new List<(int First, int Second)>();
         var last = new SimVector3[6];
         var stage = 0;
         run.RunUntil(() =>
         {
             if (UIManager.instance.currentScreen is FinishLineScreen) return true;
-            if (!RaceRun.Session.isCircuitActive) return false;
-            var cars = RaceRun.View.Cars;
+            if (!RaceTestFixture.Session.isCircuitActive) return false;
+            var cars = RaceTestFixture.View.Cars;
             Assert.Equal(Enumerable.Range(1, 6), cars.Select(car => car.Position).Order());
             if (tutorialController.currentAnimationStage != stage)
             {
@@ -35,29 +35,29 @@ public class TutorialRaceTests
                 last[i] = cars[i].WorldPosition;
                 // The recorded race is played faster than it was driven, but the speed that is shown for a car is the original one.
                 Assert.InRange(cars[i].Speed, 0, 110);
-                var shownCar = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
-                if (shownCar.distanceAlongTrack != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
+                var shownCar = RaceTestFixture.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
+                if (shownCar.distanceAlongTrack != null) Assert.True(RaceTestFixture.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
             }
             return false;
         });
 
         Assert.Equal(stages, places.Count);
-        places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
+        places.Add((RaceTestFixture.View.Cars[0].Position, RaceTestFixture.View.Cars[1].Position));
         // The player's first car must gain places in the stages about the standings, the driving style and the pit stop.
         // His second car must gain one in the stage after the pit stop. The stage about the engine mode
         // isn't checked, because other cars overtake the first car at its end.
         Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
-        Assert.Equal((3, 14), (places[^1].First, RaceRun.View.LeaderLap));
+        Assert.Equal((3, 14), (places[^1].First, RaceTestFixture.View.LeaderLap));
         // The car on screen must not stop at the finish line, so a moment later it has begun another lap.
-        Assert.InRange(RaceRun.View.Cars[0].LapProgress, .01f, .2f);
+        Assert.InRange(RaceTestFixture.View.Cars[0].LapProgress, .01f, .2f);
     }
 
     [Fact]
     public void The_recorded_first_race_stays_on_the_road_of_its_circuit()
     {
         var recordedRace = SessionTutorialInstance.ReadFirstRace();
-        var race = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(new RaceSetup((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
+        var race = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(new RaceDefinition((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
         var gates = race.Race.circuitScene.GetTrackPath().data.gates;
         foreach (var carPath in recordedRace.Stages.SelectMany(stage => stage.Cars))
             for (var i = 0; i < carPath.X.Length; i++)
@@ -71,7 +71,7 @@ public class TutorialRaceTests
     [Fact]
     public void Tyres_and_skill_decide_the_grid_of_a_tutorial_race()
     {
-        var content = new CareerContent();
+        var content = new GameContent();
         var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TutorialRaceSetup.OpponentCount);
         (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TutorialRaceSetup.GetOpponentStats(content, team)))];
 
@@ -88,38 +88,38 @@ public class TutorialRaceTests
     [Fact]
     public void A_tutorial_race_is_paused_while_the_player_reads_and_its_result_counts_only_once()
     {
-        using var run = new RaceRun(hasTutorial: true);
-        var place = RaceRun.Game.player.playerChampionshipData;
+        using var run = new RaceTestFixture(hasTutorial: true);
+        var place = RaceTestFixture.Game.player.playerChampionshipData;
         var hasJoinedChampionship = false;
-        place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoinedChampionship = true);
+        place.JoinChampionship(RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoinedChampionship = true);
         run.RunUntil(() => hasJoinedChampionship);
         ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
         run.CurrentScreen<CircuitOverviewScreen>();
-        RaceRun.Game.stateManager.OnContinueButton();
+        RaceTestFixture.Game.stateManager.OnContinueButton();
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
-        RaceRun.Game.stateManager.OnContinueButton();
-        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
-        Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
-        Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
-        Assert.All(RaceRun.View.GetPlayersCars(), car => Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
+        RaceTestFixture.Game.stateManager.OnContinueButton();
+        run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
+        Assert.Equal(-1, RaceTestFixture.Game.localSimManager.weatherCurve);
+        Assert.Equal(20, RaceTestFixture.View.Cars.Select(car => car.LastName).Distinct().Count());
+        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
 
         // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
-        var tutorial = RaceRun.Game.tutorialManager;
+        var tutorial = RaceTestFixture.Game.tutorialManager;
         tutorial.SetNextTutorial(23);
         Assert.True(tutorial.TryShowTutorial());
-        var progress = RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered;
+        var progress = RaceTestFixture.SimulatedRace.vehicleManager.vehicles[0].distanceCovered;
         for (var frame = 0; frame < 30; frame++) run.RunFrame();
-        Assert.Equal(progress, RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered);
+        Assert.Equal(progress, RaceTestFixture.SimulatedRace.vehicleManager.vehicles[0].distanceCovered);
         tutorial.SetNextTutorial(1);
         tutorial.currentTutorial!.Hide();
         run.RunUntil(() => !tutorial.isRacePaused, 60);
         run.RunFrame();
-        Assert.InRange(RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
+        Assert.InRange(RaceTestFixture.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
         // The tutorial explains pit stops later, but a car that has started on rain tyres can already be called in.
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
         for (var frame = 0; frame < 5; frame++) run.RunFrame();
-        var rainTyreCar = RaceRun.View.GetPlayersCars().First();
+        var rainTyreCar = RaceTestFixture.View.GetPlayersCars().First();
         Assert.Equal((global::TyreSet.Compound.Wet, true), (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);
@@ -135,9 +135,9 @@ public class TutorialRaceTests
                 question.OnTutorialDilemmaCompleted();
                 waitingFrames = 0;
             }
-            return RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
+            return RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
         }, 60_000);
-        var own = RaceRun.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
+        var own = RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
         var hasReceivedRaceResults = false;
         PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true, () => Assert.Fail("The race was not judged."));
         run.RunUntil(() => hasReceivedRaceResults);

@@ -13,13 +13,13 @@ public class TwoPlayerMatchTests
     [InlineData(GameModes.Exhibition)]
     [InlineData(GameModes.Exhibition, true)]
     [InlineData(GameModes.Event)]
-    public void Two_games_and_their_server_agree_on_the_places_of_all_cars_and_their_drivers(GameModes mode, bool hasBadConnection = false)
+    public void Two_games_and_their_server_agree_on_the_finishing_order_and_on_the_driver_of_each_car(GameModes mode, bool hasBadConnection = false)
     {
         FaultyNetwork? network = null;
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
-        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect, RaceRun.StartTime) : default))
+        using (var games = new TwoGameInstances(mode == GameModes.Event ? RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect, RaceTestFixture.StartTime) : default))
             games.Play(() => Services.Current.ConfigureMatchServer = options =>
             {
                 if (hasBadConnection) network = new(options.Address);
@@ -50,7 +50,7 @@ public class TwoPlayerMatchTests
                 lock (tables)
                 {
                     tables.Add(([.. Game.sessionManager.standings.Select(car => car.id)], [.. Game.sessionManager.eventResultsManager.driverResults.Select(DescribeCar)]));
-                    warnings.AddRange(player.Warnings);
+                    warnings.AddRange(player.LoggedWarnings);
                 }
             });
         network?.Dispose();

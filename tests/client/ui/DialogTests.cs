@@ -140,7 +140,7 @@ public class DialogTests : InterfaceTest
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Between_two_successive_questions_the_page_behind_them_is_not_visible(bool isInputBlocked)
+    public void The_page_behind_a_dialog_does_not_flash_up_before_the_next_dialog_opens(bool isInputBlocked)
     {
         var wasPageVisible = false;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, .06f);

@@ -45,7 +45,7 @@ public abstract class InterfaceTest : IDisposable
     {
         var canvas = new Node("Test");
         canvas.Add<Canvas>();
-        new Ui(canvas).Add(out T element);
+        new UIBuilder(canvas).Add(out T element);
         return element;
     }
 

@@ -16,7 +16,7 @@ public class PageTests : InterfaceTest
         SampleHeadquarters.HasWorkingStaff = isFactoryBusy;
         using var run = new StandaloneUserInterface(language: language);
         Log.Received += LogLines.Add;
-        var pageFaults = ContactSheet.Open(run).SelectMany(page => page.Faults).ToArray();
+        var pageFaults = PageThumbnailSheet.Open(run).SelectMany(page => page.Faults).ToArray();
         SampleHeadquarters.HasWorkingStaff = false;
         Assert.Empty(pageFaults);
     }
@@ -89,7 +89,7 @@ public class PageTests : InterfaceTest
             RunSeconds(2);
             // A countdown's changing digits move the labels beside it, so labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => Run.World.IsMiddleVisible(label.Node))
-                .Select(label => (ScreenInspector.GetPath(label.Node), string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)), label.Node.Rect.ScreenPosition))];
+                .Select(label => (ScreenContentReader.GetPath(label.Node), string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)), label.Node.Rect.ScreenPosition))];
         }
     }
 
@@ -112,7 +112,7 @@ public class PageTests : InterfaceTest
             Dialogs.HideAll(true);
             CheckFlicker();
         }
-        var driver = Game.instance.inventoryManager.Drivers.Find(card => card.parentTeam == null)!;
+        var driver = Game.instance.inventoryManager.Drivers.Find(card => card.team == null)!;
         Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = driver.itemId, RacesRemaining = 3 }]);
         DriverDetailsScreen.OpenWithDriver(driver);
         CheckFlicker();
@@ -124,7 +124,7 @@ public class PageTests : InterfaceTest
         void CheckFlicker()
         {
             RunSeconds(1);
-            Assert.Null(Invariants.FindBlinkingControl(Manager.currentScreen!));
+            Assert.Null(GameInvariants.FindBlinkingControl(Manager.currentScreen!));
         }
     }
 
@@ -145,12 +145,12 @@ public class PageTests : InterfaceTest
             ChangeAllCareerValues(changeOfAllCareerValues = -changeOfAllCareerValues);
             page.Refresh();
             RunSeconds(3);
-            var refreshedTexts = Invariants.CountTextsAndControls(page);
+            var refreshedTexts = GameInvariants.CountTextsAndControls(page);
             page.OnExit();
             page.OnEnter();
             page.Refresh();
             RunSeconds(3);
-            Assert.Equal(refreshedTexts, Invariants.CountTextsAndControls(page));
+            Assert.Equal(refreshedTexts, GameInvariants.CountTextsAndControls(page));
         }
 
         void ChangeAllCareerValues(int by)

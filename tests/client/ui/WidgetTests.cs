@@ -161,7 +161,7 @@ public class WidgetTests : InterfaceTest
     {
         var page = new Node("Test");
         page.Add<Canvas>();
-        new Ui(page).Name(out var water);
+        new UIBuilder(page).Name(out var water);
         page.SetActive(false);
         water.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = "3%" });
         page.SetActive(true);
@@ -257,7 +257,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void The_end_of_a_payout_is_reported_even_without_an_animation_or_if_its_widget_is_hidden()
+    public void The_currency_widget_calls_back_after_a_payout_even_if_it_shows_no_animation()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         var (payoutWidget, callCount) = (AddToEmptyPage<UICurrencyPopWidget>(), 0);
@@ -292,7 +292,7 @@ public class WidgetTests : InterfaceTest
     {
         public Button button = null!;
 
-        protected override void Layout(Ui ui) => ui.Row(row => row.Button(out button, "Waiting for Second Breakfast").Width(200)).Fill();
+        protected override void Layout(UIBuilder ui) => ui.Row(row => row.Button(out button, "Waiting for Second Breakfast").Width(200)).Fill();
     }
 
     [Fact]
@@ -393,7 +393,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_crate_timer_shows_0_instead_of_9_in_all_digits_but_the_last()
+    public void A_crate_timer_shows_each_9_as_0_except_in_the_last_digit()
     {
         var timer = AddToEmptyPage<CrateTimerEffect>();
         timer.Show(19.95f);

@@ -8,7 +8,7 @@ public static class CareerRaceSimulator
 {
     /// <param name="teams">The IDs and statistics of all teams.</param>
     /// <param name="grid">The grid places of all cars, two for each team.</param>
-    public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race,
+    public static PlayfabPlayerResults Run(GameContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
         var headlessRace = Prepare(content, championship, race, teams, grid, seed);
@@ -17,7 +17,7 @@ public static class CareerRaceSimulator
     }
 
     /// <summary>Prepares a race of a career without running it, for callers that need to follow what happens.</summary>
-    public static HeadlessRace Prepare(CareerContent content, ChampionshipData championship, int race,
+    public static HeadlessRace Prepare(GameContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
         var (circuit, layout) = (championship.Races[race].circuit, championship.Races[race].layout);

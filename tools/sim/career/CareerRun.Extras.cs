@@ -33,7 +33,7 @@ public sealed partial class CareerRun
         SpendEventStars();
         var seasonPass = _backend.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_clock.UtcNow)).data;
         if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != seasonPass.id) return;
-        var isMember = _items.Exists(item => item.ItemId.StartsWith("viptoken"));
+        var isMember = _ownedItems.Exists(item => item.ItemId.StartsWith("viptoken"));
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
             Claim(progress.freeClaims, 0);
@@ -48,13 +48,13 @@ public sealed partial class CareerRun
 
     /// <returns>The race's rewards; null if the player can't enter a tournament race now.</returns>
     private RewardsResult? RaceInTournament() =>
-        CareerProgress.Series < _content.ConfigNumbers["TournamentUnlockTier"] || !TournamentSchedule.At(_clock.UtcNow).Active
+        ChampionshipProgress.Series < _content.RemoteConfigInts["TournamentUnlockTier"] || !TournamentSchedule.At(_clock.UtcNow).Active
             ? null : RaceInServerMatch(GameModes.Tournament);
 
     /// <summary>Drives a race of the weekly event, in addition to the day's usual number of races.</summary>
     private void RaceInEvent()
     {
-        if (WeeklyEventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
+        if (WeeklyEventFunctions.Running(_backend.Server) is not { } eventData || ChampionshipProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
         if (eventData.hasTeamSelect) CallOrThrow(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
         if (RaceInServerMatch(GameModes.Event) is { } result) Statistics.PointsWonByEvent[(result.EventNumber, eventData.name)] = result.TotalPoints;
         _clock.ShiftTime(TimeSpan.FromMinutes(5));

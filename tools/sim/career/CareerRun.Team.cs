@@ -10,7 +10,7 @@ public sealed partial class CareerRun
     private void ManageTeam()
     {
         Refresh();
-        var progress = CareerProgress;
+        var progress = ChampionshipProgress;
         if (_playerHabits.IsCollectingRewards) CollectFreeRewards();
         if (CallOrThrow(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
         {
@@ -78,7 +78,7 @@ public sealed partial class CareerRun
         }
     }
 
-    private DriverCardState GetDriverCard(string driver) => DriverCardState.Read(_items.Find(item => item.ItemId == driver)!.CustomData);
+    private DriverCardState GetDriverCard(string driver) => DriverCardState.Read(_ownedItems.Find(item => item.ItemId == driver)!.CustomData);
 
     private void RenewContracts()
     {
@@ -100,7 +100,7 @@ public sealed partial class CareerRun
     }
 
     private int GetDriverRating(string id) =>
-        (_content.Driver(id)!.Stats.Sum() + DriverCardState.Read(_items.Find(item => item.ItemId == id)!.CustomData).Stats.Sum()) / 6;
+        (_content.Driver(id)!.Stats.Sum() + DriverCardState.Read(_ownedItems.Find(item => item.ItemId == id)!.CustomData).Stats.Sum()) / 6;
 
     private void Sign(string driver, string replacedDriver)
     {
@@ -130,7 +130,7 @@ public sealed partial class CareerRun
         var bannedStrategies = _backend.Server.RunAs(_playerId, static call => GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series));
         var deck = CurrentTeam;
         if (!deck.Strategies.Any(card => bannedStrategies.Contains(card.ItemId))) return;
-        var allowedStrategy = _items.Find(item => _content.Strategy(item.ItemId) != null && !bannedStrategies.Contains(item.ItemId))!.ItemId;
+        var allowedStrategy = _ownedItems.Find(item => _content.Strategy(item.ItemId) != null && !bannedStrategies.Contains(item.ItemId))!.ItemId;
         foreach (var card in deck.Strategies.Where(card => bannedStrategies.Contains(card.ItemId))) card.ItemId = allowedStrategy;
         SubmitTeam(deck);
     }
@@ -172,7 +172,7 @@ public sealed partial class CareerRun
         return _currencyBalances["MN"] >= price + 2 * PrizeForWin;
     }
 
-    private int PrizeForWin => _content.GetWinPrize(CareerProgress);
+    private int PrizeForWin => _content.GetWinPrize(ChampionshipProgress);
 
     private void ChooseSponsorOrCollectPayment()
     {
@@ -202,7 +202,7 @@ public sealed partial class CareerRun
             var materials = Materials;
             var partBuilder = parts.PartBuilder[type];
             while (_content.Parts.GetPartBalanceData((PartType)type, partBuilder.Level + 1) is { } next
-                && progress.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
+                && progress.IsItemUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
                 && CanBuyMissingMaterials(next.DevItemCost, materials)
                     && TryCall(server => server.Parts_LevelUpPart(new() { PartId = type, NumberOfLevels = 1 })))
             {
@@ -228,7 +228,7 @@ public sealed partial class CareerRun
         Refresh();
         foreach (var driverSlot in CurrentTeam.Drivers)
         {
-            var card = _items.Find(item => item.ItemId == driverSlot.ItemId)!;
+            var card = _ownedItems.Find(item => item.ItemId == driverSlot.ItemId)!;
             var state = DriverCardState.Read(card.CustomData);
             var points = new int[6];
             for (var left = 6; left > 0; left--)
@@ -245,7 +245,7 @@ public sealed partial class CareerRun
     private void Engines()
     {
         Refresh();
-        var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item =>
+        var best = _ownedItems.Where(item => item.ItemClass[0] == 'E').MaxBy(item =>
             _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : GetCustomEnginePerformance())!;
         var deck = CurrentTeam;
         if (deck.Engines.Any(engine => engine.ItemId != best.ItemId))
@@ -254,7 +254,7 @@ public sealed partial class CareerRun
             SubmitTeam(deck);
         }
         var data = _content.Engine(best.ItemId)!;
-        if (data.IsCustom || CareerProgress.Series < _content.ConfigNumbers["EngineDevUnlockRank"]) return;
+        if (data.IsCustom || ChampionshipProgress.Series < _content.RemoteConfigInts["EngineDevUnlockRank"]) return;
         var state = EngineCardState.Read(best.CustomData);
         var materials = Materials;
         if (TryUpgrade(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = best.ItemInstanceId }), state.TopSpeedLevel, data.TSCost, 1)

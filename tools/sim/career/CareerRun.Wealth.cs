@@ -7,11 +7,11 @@ public sealed partial class CareerRun
 {
     /// <summary>
     /// Limits for the player's money. They apply from <c>FirstCheckedSeries</c> on, which players see as tier 4. The two
-    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxWealthInWinPrizes</c>.
-    /// With more than <c>ShoppingThresholdInWinPrizes</c>, he looks for something to buy after every race. He should always
+    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxWinsWorthOfMoney</c>.
+    /// With more than <c>WinsWorthOfMoneyToShop</c>, he looks for something to buy after every race. He should always
     /// be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
-    private const int FirstCheckedSeries = 3, MaxWealthInWinPrizes = 15, ShoppingThresholdInWinPrizes = 10, MaxRacesToNextPurchase = 10;
+    private const int FirstCheckedSeries = 3, MaxWinsWorthOfMoney = 15, WinsWorthOfMoneyToShop = 10, MaxRacesToNextPurchase = 10;
 
     private readonly Queue<int> _recentPrizes = [];
     private int _raceStreakWithTooMuchMoney, _raceStreakWithoutAffordablePurchase;
@@ -19,11 +19,11 @@ public sealed partial class CareerRun
     private void UpdateWealthStatistics(PlayerChampionshipData progress, int prizeMoney)
     {
         var wins = _currencyBalances["MN"] / (double)_content.GetWinPrize(progress);
-        Statistics.WealthInWinPrizes.Add(wins);
+        Statistics.WinsWorthOfMoneyByRace.Add(wins);
         _recentPrizes.Enqueue(prizeMoney);
         if (_recentPrizes.Count > 2 * MaxRacesToNextPurchase) _recentPrizes.Dequeue();
         if (progress.Series < FirstCheckedSeries) return;
-        _raceStreakWithTooMuchMoney = wins > MaxWealthInWinPrizes ? _raceStreakWithTooMuchMoney + 1 : 0;
+        _raceStreakWithTooMuchMoney = wins > MaxWinsWorthOfMoney ? _raceStreakWithTooMuchMoney + 1 : 0;
         _raceStreakWithoutAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _raceStreakWithoutAffordablePurchase + 1;
         (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney), Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _raceStreakWithoutAffordablePurchase));
     }
@@ -56,7 +56,7 @@ public sealed partial class CareerRun
         var nodes = titles.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(node => node.ID);
         return from index in Enumerable.Range(0, 2)
                from column in Enumerable.Range(0, CustomEngineRules.GetOpenColumnCount(upgradeTree, currentTournament.GlobalIndex))
-               where CustomEngineRules.CanResearchColumn(engine, column) && !CustomEngineRules.IsStepComplete(engine, column, index)
+               where CustomEngineRules.CanResearchColumn(engine, column) && !CustomEngineRules.IsResearchStepComplete(engine, column, index)
                    && (engine.Building is not { } upgradeInProgress || upgradeInProgress.Col != column || upgradeInProgress.Idx != index)
                select (column, index, nodes[upgradeTree.Cols[column][index].ID]);
     }

@@ -17,11 +17,11 @@ public sealed partial class CareerRun : IDisposable
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
 
     private readonly string _careerFolder;
-    private readonly bool _shouldKeepCareer;
+    private readonly bool _shouldKeepCareerFolder;
     private readonly int _racesPerDay;
     private readonly GameClock _clock = new();
     private readonly EmbeddedBackend _backend;
-    private readonly CareerContent _content;
+    private readonly GameContent _content;
     private readonly Dice _random;
     private readonly PlayerHabits _playerHabits;
     private readonly TextWriter _output;
@@ -36,7 +36,7 @@ public sealed partial class CareerRun : IDisposable
 
     private Dictionary<string, int> _currencyBalances = [];
     private Dictionary<string, string> _data = [];
-    private List<ItemInstance> _items = [];
+    private List<ItemInstance> _ownedItems = [];
 
     public SimulatedCareerStatistics Statistics { get; } = new();
 
@@ -44,7 +44,7 @@ public sealed partial class CareerRun : IDisposable
     public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay, string? profile = null)
     {
         _racesPerDay = racesPerDay;
-        _shouldKeepCareer = profile != null;
+        _shouldKeepCareerFolder = profile != null;
         _careerFolder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
@@ -76,22 +76,22 @@ public sealed partial class CareerRun : IDisposable
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamManagement || Statistics.WealthInWinPrizes.LastOrDefault() > ShoppingThresholdInWinPrizes) ManageTeam();
+            if (_random.Next() < _playerHabits.ChanceToManageTeamAfterRace || Statistics.WinsWorthOfMoneyByRace.LastOrDefault() > WinsWorthOfMoneyToShop) ManageTeam();
             _clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _currencyBalances["MN"]);
             Statistics.FewestIdleStaff = Math.Min(Statistics.FewestIdleStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetUnassignedStaffCount));
-            var progress = CareerProgress;
+            var progress = ChampionshipProgress;
             if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0) Statistics.RacesBeforeReachingSeries[progress.Series] = race;
             UpdateWealthStatistics(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.WealthInWinPrizes[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.WinsWorthOfMoneyByRace[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
             (points, betterPlaceSum, worsePlaceSum) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: held more than {MaxWealthInWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
+        _output.WriteLine($"from tier 4 on: held more than {MaxWinsWorthOfMoney} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
         _output.WriteLine($"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
@@ -129,7 +129,7 @@ public sealed partial class CareerRun : IDisposable
         }
         if (!_playerHabits.IsUsingShop) return;
         Refresh();
-        VisitShop(CareerProgress);
+        VisitShop(ChampionshipProgress);
     }
 
     private int RemoveActivityCount(string activity) => _activityCounts.Remove(activity, out var count) ? count : 0;
@@ -139,9 +139,9 @@ public sealed partial class CareerRun : IDisposable
     private RewardsResult Race()
     {
         Refresh();
-        var progress = CareerProgress;
+        var progress = ChampionshipProgress;
         if (!progress.HasJoinedSeries || progress.Promoted) JoinChampionship(progress);
-        progress = CareerProgress;
+        progress = ChampionshipProgress;
 
         EnsureDriversUnderContract(progress.Series);
         if (_currencyBalances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
@@ -206,16 +206,16 @@ public sealed partial class CareerRun : IDisposable
     private void Refresh()
     {
         var inventory = SendRequest(new GetInventoryRequest());
-        (_currencyBalances, _items) = (inventory.VirtualCurrency, inventory.Inventory);
+        (_currencyBalances, _ownedItems) = (inventory.VirtualCurrency, inventory.Inventory);
         _data = SendRequest(new GetReadOnlyDataRequest()).Data;
     }
 
     // The following properties return the player's data as of the last call of Refresh.
-    private PlayerChampionshipData CareerProgress => Read<PlayerChampionshipData>("ChampionshipData");
+    private PlayerChampionshipData ChampionshipProgress => Read<PlayerChampionshipData>("ChampionshipData");
     private TeamSerialized CurrentTeam => Read<TeamSerialized>("Team");
     private HeadquartersData CurrentHeadquarters => Read<HeadquartersData>("Headquarters");
     private int[] Materials => Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
-    private IEnumerable<ItemInstance> Drivers => _items.Where(static item => item.ItemClass[0] == 'D');
+    private IEnumerable<ItemInstance> Drivers => _ownedItems.Where(static item => item.ItemClass[0] == 'D');
 
     private T Read<T>(string key) => Json.Read<T>(_data[key]);
 
@@ -229,7 +229,7 @@ public sealed partial class CareerRun : IDisposable
 
     private FunctionReply Send(Action<IServerFunctions> function)
     {
-        var reply = SendRequest(ServerRequestBuilder.Record(function).ToRequest());
+        var reply = SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
         if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
         RecordPayments(reply.FunctionName);
         return reply;
@@ -270,6 +270,6 @@ public sealed partial class CareerRun : IDisposable
     public void Dispose()
     {
         _backend.Dispose();
-        if (!_shouldKeepCareer) Directory.Delete(_careerFolder, recursive: true);
+        if (!_shouldKeepCareerFolder) Directory.Delete(_careerFolder, recursive: true);
     }
 }

@@ -9,14 +9,14 @@ namespace SimTool;
 /// </summary>
 public sealed class ChampionshipRaceBuilder
 {
-    public const string AverageTeamId = "own";
+    public const string PlayerTeamId = "own";
 
-    private readonly CareerContent _content;
+    private readonly GameContent _content;
     private readonly ChampionshipData _championship;
     private readonly int _seed;
 
     /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
-    public ChampionshipRaceBuilder(CareerContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
+    public ChampionshipRaceBuilder(GameContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
     {
         (_content, _championship, _seed) = (content, championship, seed);
         var rivalTeams = Enumerable.Range(1, ComputerTeams.Count)
@@ -31,7 +31,7 @@ public sealed class ChampionshipRaceBuilder
             (car.PERF, car.PERF01) = (performance, RaceTeam.NormalisePerformance(performance, content.Performance[series].PerformanceRange));
         (own.Driver1Stats, own.Driver2Stats) = (Driver(), Driver());
         own.Q1 = own.Q2 = (int)Math.Round(100 * own.Car1Stats.PERF01) + rating;
-        Teams = [(AverageTeamId, own), .. rivalTeams];
+        Teams = [(PlayerTeamId, own), .. rivalTeams];
 
         TeamRaceStats.DriverRaceStats Driver() =>
             new() { OR = rating, OV = rating, DF = rating, SM = rating, SP = rating, QL = rating, RS = rating };

@@ -12,7 +12,7 @@ public static class OpponentStrengthTest
     /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
     public static void Run(int races, int ahead)
     {
-        var content = new CareerContent();
+        var content = new GameContent();
         Console.WriteLine("championship             places of your cars      strongest, median, weakest rival   points a race");
         foreach (var series in content.Ladder.Series)
             foreach (var id in series.Championships)
@@ -27,8 +27,8 @@ public static class OpponentStrengthTest
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == ChampionshipRaceBuilder.AverageTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
-                                ? 1 + ComputerTeams.GetStrengthRank(id, rivalNumber) : throw new InvalidDataException(team.ID);
+                            var row = team.ID == ChampionshipRaceBuilder.PlayerTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
+                                ? 1 + ComputerTeams.GetWeakerTeamCount(id, rivalNumber) : throw new InvalidDataException(team.ID);
                             places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                             places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
                             if (row == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;
@@ -42,7 +42,7 @@ public static class OpponentStrengthTest
             }
     }
 
-    private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed, int ahead)
+    private static PlayfabPlayerResults Race(GameContent content, ChampionshipData championship, int series, int seed, int ahead)
     {
         var race = new ChampionshipRaceBuilder(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
         race.RunToEnd();

@@ -4,11 +4,11 @@ public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How a simulated player plays.</summary>
 /// <param name="RaceDecisionSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
-/// <param name="ShareOfRacesWithTeamManagement">The share of races after which the player looks after his team.</param>
+/// <param name="ChanceToManageTeamAfterRace">The share of races after which the player looks after his team.</param>
 /// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
 /// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
 /// <param name="IsUsingShop">Whether the player uses the shop.</param>
-public sealed record PlayerHabits(float RaceDecisionSkill, double ShareOfRacesWithTeamManagement, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
+public sealed record PlayerHabits(float RaceDecisionSkill, double ChanceToManageTeamAfterRace, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
 {
     public static PlayerHabits ForPlayerType(PlayerType type) => type switch
     {
@@ -32,7 +32,7 @@ public sealed class SimulatedCareerStatistics
     public int LongestRaceStreakWithTooMuchMoney, LongestRaceStreakWithoutAffordablePurchase;
 
     /// <summary>How many wins the team's money is worth after each race: the money, divided by the prize for a win.</summary>
-    public readonly List<double> WealthInWinPrizes = [];
+    public readonly List<double> WinsWorthOfMoneyByRace = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
     public readonly int[] RacesBeforeReachingSeries = new int[7];

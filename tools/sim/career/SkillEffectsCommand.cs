@@ -34,7 +34,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         var maxParallelRaces = arguments.Number("cores", 2);
         arguments.RejectUnreadArguments();
 
-        var content = new CareerContent();
+        var content = new GameContent();
         var racesByCircuit = content.Ladder.Series.SelectMany(series => series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
             .Where(entry => championship == null || entry.Championship.ID == championship)
             .SelectMany(entry => entry.Championship.Races.Select((race, number) => new CalendarRace(entry.Series, entry.Championship, number, race.circuit, race.layout)))
@@ -53,7 +53,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         return 0;
     }
 
-    private static void Race(CareerContent content, CalendarRace[] entries, int seed, RaceStatistics statistics)
+    private static void Race(GameContent content, CalendarRace[] entries, int seed, RaceStatistics statistics)
     {
         var entry = entries[seed % entries.Length];
         var race = Field().Prepare(entry.Race);
@@ -110,7 +110,7 @@ public sealed class SkillEffectsCommand : ISimCommand
     private sealed class RaceStatistics
     {
         private readonly double[] _pointsGainedBySkill = new double[SkillNames.Length];
-        private readonly int[] _carCountsByChangedSkill = new int[SkillNames.Length];
+        private readonly int[] _sampleCountsBySkill = new int[SkillNames.Length];
         private double _squaredPointsDifferenceSum, _winFromPoleCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _firstToLastGapSecondsSum, _retirementCount;
         private int _raceCount;
 
@@ -118,7 +118,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         {
             using var _ = race.Context.Enter();
             var standings = race.Session.standings;
-            var favouriteTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rivalNumber => ComputerTeams.GetStrengthRank(championship, rivalNumber));
+            var favouriteTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rivalNumber => ComputerTeams.GetWeakerTeamCount(championship, rivalNumber));
             var gap = new RaceExcitement(race).SecondsFromWinnerToLast;
             lock (_pointsGainedBySkill)
             {
@@ -142,15 +142,15 @@ public sealed class SkillEffectsCommand : ISimCommand
                     for (var skill = 0; skill < SkillNames.Length; skill++)
                     {
                         _pointsGainedBySkill[skill] += skillChanges[car, skill] * pointsDifference;
-                        _carCountsByChangedSkill[skill] += Math.Abs(skillChanges[car, skill]);
+                        _sampleCountsBySkill[skill] += Math.Abs(skillChanges[car, skill]);
                     }
                 }
         }
 
         public override string ToString()
         {
-            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _carCountsByChangedSkill[skill],8:0.0}"));
-            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _carCountsByChangedSkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
+            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _sampleCountsBySkill[skill],8:0.0}"));
+            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _sampleCountsBySkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

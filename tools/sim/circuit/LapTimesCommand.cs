@@ -35,7 +35,7 @@ public sealed partial class LapTimesCommand : ISimCommand
     /// <summary>The median time of the laps without pit stops and safety cars, in seconds; 0 if no lap was finished.</summary>
     private static float MeasureMedianLapTime(Circuit.ECircuit circuit, int layout)
     {
-        var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = 5 }, new(), seed: 1);
+        var race = new HeadlessRace(new RaceDefinition(circuit, layout) { Laps = 5 }, new(), seed: 1);
         var lapTimes = new List<float>();
         race.RunToEnd();
         foreach (var car in race.Race.vehicleManager.vehicles)

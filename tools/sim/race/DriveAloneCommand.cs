@@ -29,13 +29,13 @@ public sealed class DriveAloneCommand : ISimCommand
 
         // Makes the race much longer than the distance that the car drives. Tyres are made to
         // last for a certain share of the race, so they hardly wear in these few laps.
-        var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
+        var race = new HeadlessRace(new RaceDefinition(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
         var car = race.Race.vehicleManager.vehicles[0];
         var stints = car.strategy.pitPlan.stints;
         for (var i = 0; i < stints.Count; i++)
             stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kLapNeverReached;
         race.LetOnlyThisCarDrive(car);
-        race.UseSingleStepFrames();
+        race.UseOneStepPerFrame();
 
         var drivenLine = new List<DrivenPosition>();
         var maxDistanceFromLine = 0f;

@@ -7,7 +7,7 @@ public sealed class RaceCommand : ISimCommand
     public string Name => "race";
     public string Summary => "Runs a race and prints its grid, laps, stops, overtakes and classification.";
     public string Usage => $"""
-        {RaceOptions.Usage}
+        {RaceCommandLineOptions.Usage}
         --seed N                   random seed: the same seed gives the same race (1)
         --lap-times                prints every lap time of every car
         """;
@@ -24,7 +24,7 @@ public sealed class RaceCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(() =>
         {
-            RaceMode.CastPlayerVotesForCars(race);
+            RaceMode.CastBoostVotes(race);
             recorder.Update();
         });
         stopwatch.Stop();

@@ -24,7 +24,7 @@ public sealed class RaceExcitement
         PitStopCountInBusiestLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
         CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value).DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
-        ComparePitStops(standings);
+        MeasureSuccessOfPitTiming(standings);
     }
 
     public float SecondsFromWinnerToTenth { get; }
@@ -58,7 +58,7 @@ public sealed class RaceExcitement
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
         car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
 
-    private void ComparePitStops(List<RacingVehicle> standings)
+    private void MeasureSuccessOfPitTiming(List<RacingVehicle> standings)
     {
         var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(pitStop => pitStop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
         var laps = cars.Max(car => car.Crossings.Length);

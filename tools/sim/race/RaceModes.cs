@@ -22,7 +22,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
             ["Rain"] = new("A late shower", RaceBalancingValues.StandardRules, Weather: "Late shower"),
         };
 
-    public static HeadlessRace Start(RaceSetup setup, string mode, int seed)
+    public static HeadlessRace Start(RaceDefinition setup, string mode, int seed)
     {
         var design = RaceBalancingValues.CreateSimulationConfig(setup);
         var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions());
@@ -31,12 +31,12 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
             if (raceMode.HasSafetyCar)
                 design.simulationDesignData.eventDesignData = Encoding.UTF8.GetBytes(
                     "<DesignData><VSC><OneVSCTriggerChance>1</OneVSCTriggerChance></VSC></DesignData>");
-            if (raceMode.HasEnergyStorage) teams.playersJsonData = AddEnergyTrait(teams.playersJsonData);
+            if (raceMode.HasEnergyStorage) teams.playersJsonData = AddEnergyTraitToAllCars(teams.playersJsonData);
         }
         return new HeadlessRace(design, teams, seed);
     }
 
-    private static string AddEnergyTrait(string teams) => Json.Write(Array.ConvertAll(
+    private static string AddEnergyTraitToAllCars(string teams) => Json.Write(Array.ConvertAll(
         Json.Read<PlayFabTeamStats.JsonEntry[]>(teams), team =>
         {
             var deck = Json.Read<TeamRaceStats>(team.RaceDeck);
@@ -49,7 +49,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
     /// Lets every team vote as soon as it can, for the first car on its list. Teams only vote in
     /// races between two groups of teams: they choose the car of their group that gets a boost.
     /// </summary>
-    public static void CastPlayerVotesForCars(HeadlessRace race)
+    public static void CastBoostVotes(HeadlessRace race)
     {
         foreach (var vote in race.Session.raceDirector.teamModeDirector.votes)
         {

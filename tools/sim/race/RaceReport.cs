@@ -77,7 +77,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             };
             var best = $"{Format.Time(car.timer.GetFastestLapTime()),8}";
             if (car == _session.GetVehicleWithFastestLap()) best = TerminalColours.Best(best);
-            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGap(car),9}  {best}{recorder.OvertakesByCar[car.id],8}  {Tyres(car)}");
+            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGapToWinner(car),9}  {best}{recorder.OvertakesByCar[car.id],8}  {Tyres(car)}");
         }
         Console.WriteLine();
     }
@@ -91,7 +91,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             Console.WriteLine($"Boosts: {string.Join(", ", recorder.BoostCountsByKind.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }
 
-    private string DescribeGap(RacingVehicle car)
+    private string DescribeGapToWinner(RacingVehicle car)
     {
         if (car.behaviourManager.isEliminated) return "out";
         if (car.behaviourManager.isOutOfRace) return "retired";

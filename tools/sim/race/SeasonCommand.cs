@@ -5,7 +5,7 @@ namespace SimTool;
 
 public sealed class SeasonCommand : ISimCommand
 {
-    private const string AllValuesKeyword = "all", EveryRainyWeatherOption = "rain";
+    private const string AllValuesKeyword = "all", AllRainyWeatherKeyword = "rain";
     private const int TwoStopStrategyMeasurementCount = 64;
 
     /// <summary>
@@ -35,22 +35,22 @@ public sealed class SeasonCommand : ISimCommand
         var mode = arguments.Text("mode");
         var length = arguments.ReadEnumValue("length", RaceSessionLength.Medium);
         var laps = arguments.Number("laps");
-        var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
+        var fixedSetup = new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RejectUnreadArguments();
         if (races < 1) throw new CommandException("--races must be at least 1.");
-        if (weather is not (null or AllValuesKeyword or EveryRainyWeatherOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurveIndex(weather) };
-        if (mode != null && mode != AllValuesKeyword) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSetName(mode) };
+        if (weather is not (null or AllValuesKeyword or AllRainyWeatherKeyword)) fixedSetup = fixedSetup with { WeatherCurve = RaceCommandLineOptions.FindWeatherCurveIndex(weather) };
+        if (mode != null && mode != AllValuesKeyword) fixedSetup = fixedSetup with { RuleSet = RaceCommandLineOptions.FindRuleSetName(mode) };
 
         var layouts = shouldUseAllCircuits ? GetAllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
         string[] ruleSetNames = [.. RaceBalancingValues.RuleSetDescriptions.Keys];
         var weatherCurveCount = RaceBalancingValues.WeatherCurveNames.Count;
 
-        RaceSetup ChooseSetup(int i)
+        RaceDefinition ChooseSetup(int i)
         {
             var (circuit, layout) = layouts[i % layouts.Count];
             var combinationIndex = i / layouts.Count + i;    // so that each circuit is combined with every weather and mode
             var curve = weather == null ? combinationIndex % 4 == 3 ? combinationIndex / 4 % weatherCurveCount : -1
-                : weather == EveryRainyWeatherOption ? combinationIndex % weatherCurveCount
+                : weather == AllRainyWeatherKeyword ? combinationIndex % weatherCurveCount
                 : weather == AllValuesKeyword ? combinationIndex % (weatherCurveCount + 1) - 1 : fixedSetup.WeatherCurve;
             return fixedSetup with
             {
@@ -68,12 +68,12 @@ public sealed class SeasonCommand : ISimCommand
 
         PrintTeamStatistics(results);
         PrintRaceStatistics(results);
-        PrintExcitement([.. results.Where(result => result.Fault == null)], firstSeed);
-        PrintRainStatistics([.. results.Where(result => result.Fault == null && result.Setup.WeatherCurve >= 0)]);
-        return PrintFaults(results) ? 1 : 0;
+        PrintExcitement([.. results.Where(result => result.SimulationFault == null)], firstSeed);
+        PrintRainStatistics([.. results.Where(result => result.SimulationFault == null && result.Setup.WeatherCurve >= 0)]);
+        return PrintSimulationFaults(results) ? 1 : 0;
     }
 
-    private static Result RunRace(RaceSetup setup, int seed)
+    private static Result RunRace(RaceDefinition setup, int seed)
     {
         var name = $"{setup.Circuit}/{(char)('A' + setup.Layout)} --mode {setup.RuleSet} --weather {setup.WeatherCurve} --seed {seed}";
         try
@@ -108,7 +108,7 @@ public sealed class SeasonCommand : ISimCommand
 
     private static void PrintRaceStatistics(Result[] results)
     {
-        var finishedRaces = results.Where(result => result.Fault == null).ToArray();
+        var finishedRaces = results.Where(result => result.SimulationFault == null).ToArray();
         if (finishedRaces.Length == 0) return;
         var dryRaces = finishedRaces.Where(result => result.Setup.WeatherCurve < 0).ToArray();
         var wetRaces = finishedRaces.Where(result => result.Setup.WeatherCurve >= 0).ToArray();
@@ -118,7 +118,7 @@ public sealed class SeasonCommand : ISimCommand
         PrintDistribution("winner's time, s", finishedRaces, result => result.SecondsUntilWinnerFinished);
         PrintDistribution("gap to second, s", finishedRaces, result => result.SecondsFromWinnerToRunnerUp);
         PrintDistribution("last car's gap, s", finishedRaces, result => result.SecondsFromWinnerToLastCar);
-        PrintDistribution("best laps apart, %", finishedRaces, result => result.BestLapSpreadPercentage);
+        PrintDistribution("best laps apart, %", finishedRaces, result => result.PercentFromFastestToSlowestBestLap);
         PrintDistribution("passes", finishedRaces, result => result.OvertakeCount);
         PrintDistribution("changes of lead", finishedRaces, result => result.LeadChangeCount);
         PrintDistribution("stops of a car, dry", dryRaces, result => result.PitStopsPerCar);
@@ -160,7 +160,7 @@ public sealed class SeasonCommand : ISimCommand
         {
             // Compares only dry races, because in the rain each car drives its best lap at
             // another moment, when the track may be wetter or drier.
-            Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercentage), "7 or less");
+            Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.PercentFromFastestToSlowestBestLap), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
             var (secondsLostByExtraPitStop, raceSetups) = (new double[TwoStopStrategyMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, secondsLostByExtraPitStop.Length, OneRacePerCore, i => secondsLostByExtraPitStop[i] = SecondPitStopTest.MeasureSecondPitStopLoss(raceSetups[i % raceSetups.Length], seed + i));
@@ -197,10 +197,10 @@ public sealed class SeasonCommand : ISimCommand
     private static string FormatShare(Result[] results, Func<Result, bool> isCounted) =>
         $"{100.0 * results.Count(isCounted) / results.Length:0} %";
 
-    private static bool PrintFaults(Result[] results)
+    private static bool PrintSimulationFaults(Result[] results)
     {
-        var failedRaces = results.Where(result => result.Fault != null).ToArray();
-        foreach (var group in failedRaces.GroupBy(result => result.Fault).OrderByDescending(group => group.Count()))
+        var failedRaces = results.Where(result => result.SimulationFault != null).ToArray();
+        foreach (var group in failedRaces.GroupBy(result => result.SimulationFault).OrderByDescending(group => group.Count()))
             Console.WriteLine(TerminalColours.Bad($"\n{group.Count()} races: {group.Key}") + $"\n  first: ./sim race --circuit {group.First().Name}");
         foreach (var group in results.SelectMany(result => result.LoggedProblems).GroupBy(line => line).OrderByDescending(group => group.Count()).Take(10))
             Console.WriteLine(TerminalColours.FormatHeading($"\n{group.Count()} times in the log: ") + group.Key);
@@ -209,19 +209,19 @@ public sealed class SeasonCommand : ISimCommand
 
     private sealed class Result
     {
-        public Result(RaceSetup setup, string name, string fault)
+        public Result(RaceDefinition setup, string name, string fault)
         {
             Setup = setup;
             Name = name;
-            Fault = fault;
+            SimulationFault = fault;
         }
 
-        public Result(HeadlessRace race, RaceRecorder recorder, RaceSetup setup, string name) : this(setup, name, "")
+        public Result(HeadlessRace race, RaceRecorder recorder, RaceDefinition setup, string name) : this(setup, name, "")
         {
             var standings = race.Session.standings;
             var results = race.BuildResults();
             var places = results.Results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
-            Fault = places.SequenceEqual(Enumerable.Range(1, VehicleManager.maxVehicleCount)) ? null : "places 1 to 20 are not taken once each";
+            SimulationFault = places.SequenceEqual(Enumerable.Range(1, VehicleManager.maxVehicleCount)) ? null : "places 1 to 20 are not taken once each";
 
             var winner = standings[0];
             var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
@@ -231,7 +231,7 @@ public sealed class SeasonCommand : ISimCommand
             SecondsFromWinnerToRunnerUp = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
             SecondsFromWinnerToLastCar = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
             var best = finishers.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
-            BestLapSpreadPercentage = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
+            PercentFromFastestToSlowestBestLap = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
             OvertakeCount = recorder.OvertakeCount;
             OvertakeCountUnderSafetyCar = recorder.OvertakeCountUnderSafetyCar;
             OvertakeCountUnderYellowFlag = recorder.OvertakeCountUnderYellowFlag;
@@ -246,16 +246,16 @@ public sealed class SeasonCommand : ISimCommand
             LoggedProblems = [.. race.LoggedProblems.Select(line => line.Contains("[Sim]") ? line[(line.IndexOf("[Sim]", StringComparison.Ordinal) + 6)..] : line)];
         }
 
-        public RaceSetup Setup { get; }
+        public RaceDefinition Setup { get; }
         public string Name { get; }
-        public string? Fault { get; }
+        public string? SimulationFault { get; }
         public (string Team, int Place)[] Places { get; } = [];
         public string[] LoggedProblems { get; } = [];
         public int LapCount { get; }
         public double SecondsUntilWinnerFinished { get; }
         public double SecondsFromWinnerToRunnerUp { get; }
         public double SecondsFromWinnerToLastCar { get; }
-        public double BestLapSpreadPercentage { get; }
+        public double PercentFromFastestToSlowestBestLap { get; }
         public int OvertakeCount { get; }
         public int OvertakeCountUnderSafetyCar { get; }
         public int OvertakeCountUnderYellowFlag { get; }

@@ -12,19 +12,19 @@ public static class SecondPitStopTest
     private static readonly TyreOption[] TyreOptions = [TyreOption.First, TyreOption.Second, TyreOption.Third];
 
     /// <returns>The cost in seconds; negative if two stops are faster.</returns>
-    public static float MeasureSecondPitStopLoss(RaceSetup setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
+    public static float MeasureSecondPitStopLoss(RaceDefinition setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
 
     /// <summary>
     /// Simulates the strategies that should be fastest according to the lap
     /// times of their tyres, and returns the race time of each.
     /// </summary>
-    public static IEnumerable<(string Plan, float Seconds)> SimulateStrategies(RaceSetup setup, int seed, int stops, int count)
+    public static IEnumerable<(string Plan, float Seconds)> SimulateStrategies(RaceDefinition setup, int seed, int stops, int count)
     {
         var race = new HeadlessRace(setup, new TeamGeneratorOptions(), seed);
         var laps = race.Session.lapCount;
         Dictionary<TyreOption, float[]> timeLossesByTyre;
         using (race.Context.Enter())
-            timeLossesByTyre = TyreOptions.ToDictionary(option => option, option => GetTimeLossByLap(race.Race.vehicleManager.vehicles[0], option, laps));
+            timeLossesByTyre = TyreOptions.ToDictionary(option => option, option => GetTyreTimeLossByLap(race.Race.vehicleManager.vehicles[0], option, laps));
 
         var strategies = GetPossibleStrategies(laps, stops + 1)
             .Select(strategy => (Plan: strategy, Cost: strategy.Sum(stint => timeLossesByTyre[stint.Tyre].Take(stint.Laps).Sum())))
@@ -35,9 +35,9 @@ public static class SecondPitStopTest
             yield return (string.Join(", ", strategy.Select(stint => $"{stint.Tyre} {stint.Laps}")), SimulateStrategy(setup, seed, strategy));
     }
 
-    private static float MeasureBestTime(RaceSetup setup, int seed, int stops) => SimulateStrategies(setup, seed, stops, 2).Min(strategy => strategy.Seconds);
+    private static float MeasureBestTime(RaceDefinition setup, int seed, int stops) => SimulateStrategies(setup, seed, stops, 2).Min(strategy => strategy.Seconds);
 
-    private static float SimulateStrategy(RaceSetup setup, int seed, (TyreOption Tyre, int Laps)[] strategy)
+    private static float SimulateStrategy(RaceDefinition setup, int seed, (TyreOption Tyre, int Laps)[] strategy)
     {
         var race = new HeadlessRace(setup, new TeamGeneratorOptions(), seed);
         var car = race.Race.vehicleManager.vehicles[0];
@@ -63,7 +63,7 @@ public static class SecondPitStopTest
             GetPossibleStrategies(laps - first, stints - 1).Select(remainingStints => remainingStints.Prepend((tyre, first)).ToArray())));
     }
 
-    private static float[] GetTimeLossByLap(RacingVehicle car, TyreOption option, int laps)
+    private static float[] GetTyreTimeLossByLap(RacingVehicle car, TyreOption option, int laps)
     {
         var tyre = car.strategy.GetNewTyre(option);
         var wear = car.race.circuitScene.GetTrackPath().data.length / tyre.GetMaxDistance();

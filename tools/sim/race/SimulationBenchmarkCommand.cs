@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class SimulationBenchmarkCommand : ISimCommand
 {
     private const int Races = 50;
-    private const int RacesAfterProcessStart = 10;
+    private const int StartupRacesToMeasure = 10;
 
     /// <summary>How many races a new process needs until all code that runs often has been fully optimised.</summary>
     private const int WarmUpRaceCount = 60;
@@ -27,9 +27,9 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
         var start = ProcessorSeconds;
         MeasureRace(1000);
         var firstRaceProcessorSeconds = ProcessorSeconds - start;
-        for (var i = 1; i < RacesAfterProcessStart; i++) MeasureRace(1000 + i);
+        for (var i = 1; i < StartupRacesToMeasure; i++) MeasureRace(1000 + i);
         var coldStartSeconds = ProcessorSeconds - start;
-        for (var i = RacesAfterProcessStart; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
+        for (var i = StartupRacesToMeasure; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
 
         start = ProcessorSeconds;
         var oneCoreMeasurement = new Measurement();
@@ -45,7 +45,7 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
         var result = new
         {
             firstRaceSeconds = Math.Round(firstRaceProcessorSeconds, 2),
-            racesPerSecondCold = Math.Round(RacesAfterProcessStart / coldStartSeconds, 2),
+            racesPerSecondCold = Math.Round(StartupRacesToMeasure / coldStartSeconds, 2),
             racesPerSecond = Math.Round(Races / oneCoreSeconds, 2),
             racesPerSecondAllCores = Math.Round(Races * cores / 2 / allCoresSeconds, 2),
             cores,
@@ -75,7 +75,7 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
     private static Measurement MeasureRace(int seed)
     {
         var start = ProcessorSeconds;
-        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10 }, new TeamGeneratorOptions(), seed);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 10 }, new TeamGeneratorOptions(), seed);
         var setup = ProcessorSeconds - start;
 
         start = ProcessorSeconds;

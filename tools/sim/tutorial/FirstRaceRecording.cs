@@ -32,10 +32,10 @@ public sealed class FirstRaceRecording
 
     /// <summary>A stage of the planned story. It ends when the race has reached the planned state.</summary>
     /// <param name="Name">Null if this stage continues the previous one, without a new task for the player.</param>
-    public sealed record PlannedStage(string? Name, int FollowedCarId, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
+    public sealed record PlannedStoryStage(string? Name, int FollowedCarId, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
 
     /// <summary>A stage of the story as it was recorded. Each frame has the state of all cars.</summary>
-    public sealed record RecordedStage(PlannedStage PlannedStage, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
+    public sealed record RecordedStoryStage(PlannedStoryStage PlannedStage, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
     {
         public float Seconds => Frames.Count * Step / RaceSecondsPerScreenSecond;
     }
@@ -45,24 +45,24 @@ public sealed class FirstRaceRecording
 
     /// <summary>The progress of the race in each frame, from 0 to 1.</summary>
     private readonly List<float> _raceProgressByFrame = [];
-    private float _secondsAtExpectedRacePlace;
+    private float _secondsHoldingPlace;
 
-    public List<RecordedStage> RecordedStages { get; } = [];
-    public float Seconds => RecordedStages.Sum(recordedStage => recordedStage.Seconds);
+    public List<RecordedStoryStage> RecordedStoryStages { get; } = [];
+    public float Seconds => RecordedStoryStages.Sum(recordedStage => recordedStage.Seconds);
 
     /// <summary>
     /// For how many seconds the player's first car is at a place that doesn't fit
     /// the story: it must never lead, and has to be third in the last two stages.
     /// </summary>
-    public float SecondsOffPlan => RecordedStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1 || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)) * Step / RaceSecondsPerScreenSecond;
+    public float PlayerSecondsAtWrongRank => RecordedStoryStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1 || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)) * Step / RaceSecondsPerScreenSecond;
 
     /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
     public string? FailedStageName { get; private set; }
 
     public FirstRaceRecording(int seed)
     {
-        _race = new(RaceBalancingValues.CreateSimulationConfig(new RaceSetup(Venue) { Laps = RecordedLapCount }), CreateTeams(), seed);
-        _race.UseSingleStepFrames();
+        _race = new(RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Venue) { Laps = RecordedLapCount }), CreateTeams(), seed);
+        _race.UseOneStepPerFrame();
     }
 
     private static MSG_Wrapper_SetupTeamsConfig CreateTeams()
@@ -103,13 +103,13 @@ public sealed class FirstRaceRecording
     private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPitStop(true, tyres, false, false, 0);
 
     /// <summary>Whether the car has been at this place long enough for the player to notice.</summary>
-    private bool HasHeldPlace(int id, int place)
+    private bool HasHeldPlaceLongEnough(int id, int place)
     {
-        _secondsAtExpectedRacePlace = GetPlace(id) == place ? _secondsAtExpectedRacePlace + Step / RaceSecondsPerScreenSecond : 0;
-        return _secondsAtExpectedRacePlace >= 1.2f;
+        _secondsHoldingPlace = GetPlace(id) == place ? _secondsHoldingPlace + Step / RaceSecondsPerScreenSecond : 0;
+        return _secondsHoldingPlace >= 1.2f;
     }
 
-    private static readonly PlannedStage[] PlannedStages =
+    private static readonly PlannedStoryStage[] TutorialRacePlan =
     [
         new("Duel", PlayerCarId, 8, 14, recording =>
         {
@@ -154,7 +154,7 @@ public sealed class FirstRaceRecording
             if (recording.HasStopped(PlayerCarId))
                 for (var id = 1; id < Cars; id++)
                     if (!recording.HasStopped(id) && recording.IsOnTrack(id) && !recording.Car(id).strategy.IsGoingToPit()) recording.Pit(id, TyreOption.Second);
-            return Enumerable.Range(0, Cars).All(recording.HasStopped) && recording.HasHeldPlace(PlayerCarId, 3);
+            return Enumerable.Range(0, Cars).All(recording.HasStopped) && recording.HasHeldPlaceLongEnough(PlayerCarId, 3);
         }),
         new("Second car", TeamMate, 6, 18, recording =>
         {
@@ -165,7 +165,7 @@ public sealed class FirstRaceRecording
             recording.KeepFirstThreeCarsInOrder();
             recording.Tyres(TeamMate, .6f);
             if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId) recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
-            return recording.HasHeldPlace(TeamMate, recording._placeToGain) && recording.GetPlace(PlayerCarId) == 3;
+            return recording.HasHeldPlaceLongEnough(TeamMate, recording._placeToGain) && recording.GetPlace(PlayerCarId) == 3;
         }),
         new("Flag", PlayerCarId, 4, 30, recording => { }, recording =>
         {
@@ -222,7 +222,7 @@ public sealed class FirstRaceRecording
         KeepCarsTogether(_chasingCarId, .45f);
         if (GetPlace(_chasedCarId) < GetPlace(_chasingCarId)) Tyres(_chasedCarId, GetSecondsAhead(_chasedCarId, _chasingCarId) > .5f ? 0 : .04f);
         Tyres(_chasingCarId, own);
-        return HasHeldPlace(_chasingCarId, _placeToGain);
+        return HasHeldPlaceLongEnough(_chasingCarId, _placeToGain);
     }
 
     private float GetGapToCarAhead(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
@@ -237,11 +237,11 @@ public sealed class FirstRaceRecording
             for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
         // Skips the first lap, in which the cars still sort out their places.
         while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
-        foreach (var stage in PlannedStages)
+        foreach (var stage in TutorialRacePlan)
         {
             _frames.Clear();
             _raceProgressByFrame.Clear();
-            _secondsAtExpectedRacePlace = 0;
+            _secondsHoldingPlace = 0;
             using (_race.Context.Enter()) stage.GiveOrders(this);
             while (true)
             {
@@ -260,10 +260,10 @@ public sealed class FirstRaceRecording
             }
             if (stage.Name == null)
             {
-                RecordedStages[^1].Frames.AddRange(_frames);
-                RecordedStages[^1].RaceProgressByFrame.AddRange(_raceProgressByFrame);
+                RecordedStoryStages[^1].Frames.AddRange(_frames);
+                RecordedStoryStages[^1].RaceProgressByFrame.AddRange(_raceProgressByFrame);
             }
-            else RecordedStages.Add(new(stage, [.. _frames], [.. _raceProgressByFrame]));
+            else RecordedStoryStages.Add(new(stage, [.. _frames], [.. _raceProgressByFrame]));
         }
         if (GetPlace(PlayerCarId) != 3) FailedStageName = "Flag";
         return FailedStageName == null;

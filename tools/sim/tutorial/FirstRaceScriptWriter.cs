@@ -41,14 +41,14 @@ public static class FirstRaceScriptWriter
     public static ScriptedRace Convert(FirstRaceRecording recording) => new()
     {
         Circuit = (int)FirstRaceRecording.Venue, Laps = FirstRaceRecording.LapsBeforeRecording + FirstRaceRecording.RecordedLapCount, Pace = FirstRaceRecording.RaceSecondsPerScreenSecond,
-        Stages = [.. recording.RecordedStages.Select(stage => new ScriptedStage
+        Stages = [.. recording.RecordedStoryStages.Select(stage => new ScriptedRacePhase
         {
             Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
             Cars = [.. Enumerable.Range(0, stage.Frames[0].Length).Select(car => Convert(stage, car))],
         })],
     };
 
-    private static ScriptedCarPath Convert(FirstRaceRecording.RecordedStage stage, int car)
+    private static ScriptedCarPath Convert(FirstRaceRecording.RecordedStoryStage stage, int car)
     {
         // Leaves out points at which the car has hardly moved.
         List<int> keptFrameIndices = [0];
@@ -71,7 +71,7 @@ public static class FirstRaceScriptWriter
     /// differs a little from the recording. To make up for this, a car that reaches a point late drives slightly faster
     /// from there, and a car that reaches it early drives slightly slower.
     /// </summary>
-    private static void SetSpeeds(FirstRaceRecording.RecordedStage stage, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
+    private static void SetSpeeds(FirstRaceRecording.RecordedStoryStage stage, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
     {
         const float catchUpSeconds = 0.4f;
         carPath.Speed = new float[keptFrameIndices.Count];
@@ -84,15 +84,15 @@ public static class FirstRaceScriptWriter
             {
                 if (keptFrameIndices[k + 1] - keptFrameIndices[k] > 2 * SimulationStepsPerPathPoint) continue;
                 length += (places[k + 1] - places[k]).magnitude;
-                time += GetScreenTime(keptFrameIndices[k + 1]) - GetScreenTime(keptFrameIndices[k]);
+                time += GetPlaybackSeconds(keptFrameIndices[k + 1]) - GetPlaybackSeconds(keptFrameIndices[k]);
             }
             var speed = time > 0 ? length / time : MinSpeed;
             if (i > 0) arrivalSeconds += GetTravelTimeWhileChangingSpeed((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
-            var delay = arrivalSeconds - GetScreenTime(keptFrameIndices[i]);
+            var delay = arrivalSeconds - GetPlaybackSeconds(keptFrameIndices[i]);
             carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinSpeed), 1);
             if (i + 1 == keptFrameIndices.Count || keptFrameIndices[i + 1] - keptFrameIndices[i] <= 2 * SimulationStepsPerPathPoint) continue;
 
-            var waitingSeconds = GetScreenTime(keptFrameIndices[i + 1]) - arrivalSeconds - (places[i + 1] - places[i]).magnitude / MinSpeed;
+            var waitingSeconds = GetPlaybackSeconds(keptFrameIndices[i + 1]) - arrivalSeconds - (places[i + 1] - places[i]).magnitude / MinSpeed;
             if (waitingSeconds < 0.05f) continue;
             carPath.Speed[i] = MinSpeed;
             At(carPath, i).Pause = MathF.Round(waitingSeconds, 2);
@@ -104,7 +104,7 @@ public static class FirstRaceScriptWriter
         }
     }
 
-    private static float GetScreenTime(int frame) => frame * FirstRaceRecording.Step / FirstRaceRecording.RaceSecondsPerScreenSecond;
+    private static float GetPlaybackSeconds(int frame) => frame * FirstRaceRecording.Step / FirstRaceRecording.RaceSecondsPerScreenSecond;
 
     private static float GetTravelTimeWhileChangingSpeed(float distance, float from, float to) =>
         MathF.Abs(to - from) < 0.1f ? distance / from : distance * MathF.Log(to / from) / (to - from);
@@ -120,7 +120,7 @@ public static class FirstRaceScriptWriter
         return added;
     }
 
-    private static void Mark(FirstRaceRecording.RecordedStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
+    private static void Mark(FirstRaceRecording.RecordedStoryStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
     {
         var (previousState, lastMarkedFrameIndex) = (default(FirstRaceRecording.RecordedCarState), 0);
         int[] places = [];

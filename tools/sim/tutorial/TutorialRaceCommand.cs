@@ -12,7 +12,7 @@ public sealed class TutorialRaceCommand : ISimCommand
     /// How a kind of player uses pit stops: he calls in his first and his second car when their tyres
     /// have worn down to these conditions, from 0 to 1. If a condition is negative, he never calls in that car.
     /// </summary>
-    private sealed record PitStopHabit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
+    private sealed record PitStopHabit(string Name, float FirstCarMinTyreCondition, float SecondCarMinTyreCondition, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
     public string Summary => "Simulates the first races of the tutorial and prints how new players do in them.";
@@ -26,13 +26,13 @@ public sealed class TutorialRaceCommand : ISimCommand
         var racesPerPitStopHabit = arguments.Number("seeds", 60);
         arguments.RejectUnreadArguments();
 
-        var content = new CareerContent();
+        var content = new GameContent();
         var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
-        var warning = content.ConfigNumbers["TutorialD1TyresWarningPercentage"] / 100f;
-        var wornTyreCondition = content.ConfigNumbers["TutorialTyresDilemmaPercentage"] / 100f;
+        var warning = content.RemoteConfigInts["TutorialD1TyresWarningPercentage"] / 100f;
+        var wornTyreCondition = content.RemoteConfigInts["TutorialTyresDilemmaPercentage"] / 100f;
         PitStopHabit[] pitStopHabits =
         [
-            new("follows the prompts", warning, content.ConfigNumbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second), new("late", 0, 0),
+            new("follows the prompts", warning, content.RemoteConfigInts["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second), new("late", 0, 0),
             new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
@@ -48,10 +48,10 @@ public sealed class TutorialRaceCommand : ISimCommand
         return 0;
     }
 
-    private static PlayfabPlayerResults.TeamResults RunRace(CareerContent content, List<TutorialSimTeamData> opponents, int race, PitStopHabit pitStopHabit, int seed)
+    private static PlayfabPlayerResults.TeamResults RunRace(GameContent content, List<TutorialSimTeamData> opponents, int race, PitStopHabit pitStopHabit, int seed)
     {
         var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
-        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TutorialRaceSetup.GetPlayerStats(content, CreateNewTeam(content), content.ConfigNumbers["TutorialSimPlayerPerformance"]))];
+        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TutorialRaceSetup.GetPlayerStats(content, CreateNewTeam(content), content.RemoteConfigInts["TutorialSimPlayerPerformance"]))];
         teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TutorialRaceSetup.GetOpponentStats(content, team))));
         var grid = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         var config = new MSG_Wrapper_SetupTeamsConfig
@@ -71,14 +71,14 @@ public sealed class TutorialRaceCommand : ISimCommand
             gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
         };
         var circuitAndLayout = championship.Races[2 * (race - 1)];
-        var setup = new RaceSetup((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
+        var setup = new RaceDefinition((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
         var headlessRace = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(setup), config, seed);
         headlessRace.RunToEnd(() =>
         {
             using var _ = headlessRace.Context.Enter();
             foreach (var car in headlessRace.Race.vehicleManager.vehicles[..2])
                 if (headlessRace.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitStopHabit.First : pitStopHabit.Second)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitStopHabit.FirstCarMinTyreCondition : pitStopHabit.SecondCarMinTyreCondition)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
         });
         return headlessRace.BuildResults().Results[0];
 
@@ -97,7 +97,7 @@ public sealed class TutorialRaceCommand : ISimCommand
     }
 
     /// <summary>The team of a new player: two drivers, one engine, and the first parts.</summary>
-    private static RaceTeam CreateNewTeam(CareerContent content)
+    private static RaceTeam CreateNewTeam(GameContent content)
     {
         var (parts, engineer) = (PartsRules.CreateBasicParts(content), new Engineer { pitstop = 2 });
         var now = new DateTime(2026, 3, 4, 10, 0, 0, DateTimeKind.Utc);

@@ -6,7 +6,7 @@ public class BuildPointsPopup : UIDialogBox
     public Label RP, RPCap, RPDesciption, requiredRP;
     public Node[] overviewObjects, insufficientObjects;
 
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("research");
         dialog.Title(Texts.ResearchPage);

@@ -7,7 +7,7 @@ using Particle = UINavigationParticleEffects.ParticleType;
 /// </summary>
 public sealed class DisplayedBalance(Func<int> getBalance)
 {
-    private readonly List<BalanceChangeAnimation> mChanges = [];
+    private readonly List<WalletAmountAnimation> mChanges = [];
     private int mFinalAmount;
 
     public int ShownAmount => mFinalAmount - mChanges.Sum(static count => count.AmountLeftToCount);
@@ -23,7 +23,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     /// <summary>
     /// Counts down the displayed balance by a price. The real balance only changes when the backend has charged the price.
     /// </summary>
-    public BalanceChangeAnimation Pay(int price)
+    public WalletAmountAnimation Pay(int price)
     {
         mFinalAmount = getBalance() - price;
         return Count(-price, Particle.Count);
@@ -31,7 +31,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
 
     /// <summary>Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.</summary>
     /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
-    public BalanceChangeAnimation AnimateGain(int amount, Particle icon, Node from, Node? to = null)
+    public WalletAmountAnimation AnimateGain(int amount, Particle icon, Node from, Node? to = null)
     {
         // If icons of an earlier gain are still flying, this removes them, and they count as arrived.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
@@ -39,9 +39,9 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         return Count(amount, icon);
     }
 
-    private BalanceChangeAnimation Count(int amount, Particle flyingIconType)
+    private WalletAmountAnimation Count(int amount, Particle flyingIconType)
     {
-        var count = new BalanceChangeAnimation(amount, flyingIconType);
+        var count = new WalletAmountAnimation(amount, flyingIconType);
         if (amount != 0) mChanges.Add(count);
         return count;
     }
@@ -92,7 +92,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
 /// A gain or a payment, while the amount in the wallet counts up or down by it. <see cref="AmountLeftToCount"/> is the part that hasn't
 /// been counted yet. A reward's label can show <see cref="AmountLeftToCount"/>, too, and so count down at the same time.
 /// </summary>
-public sealed class BalanceChangeAnimation
+public sealed class WalletAmountAnimation
 {
     private const float SecondsBeforeCounting = .55f, CURRENCY_LERP_TIME = 1.2f;
 
@@ -100,7 +100,7 @@ public sealed class BalanceChangeAnimation
     private readonly Particle mFlyingIconType;
 
     /// <param name="flyingIconType">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
-    public BalanceChangeAnimation(int amount, Particle flyingIconType)
+    public WalletAmountAnimation(int amount, Particle flyingIconType)
     {
         (mFlyingIconType, IsWaitingForFlyingIcon) = (flyingIconType, flyingIconType != Particle.Count);
         mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);

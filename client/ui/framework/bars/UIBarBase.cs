@@ -8,7 +8,7 @@ public abstract class UIBarBase : UIElement
 
     public void SetupCanvasCamera()
     {
-        mCanvas = Node.GetAbove<Canvas>();
+        mCanvas = Node.FindInSelfOrAncestors<Canvas>();
         if (mCanvas != null) UIManager.instance.SetupCanvasCamera(mCanvas);
     }
 }
@@ -18,7 +18,7 @@ public sealed class UIBottomBar : UIBarBase
 {
     public Node session, sessionIphoneX;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Box().AlongBottom(48).GetNode(out session);

@@ -10,12 +10,12 @@ public sealed class UIDialogBoxTopBar : UIElement
     public Label raceCountdown;
     private bool mIsInQueue;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.PlaceAlongTop(80);
         ui.Put<Graphic>("Shade", out var backgroundGradient).Fill().GetNode(out background);
         backgroundGradient.CatchesTouches = false;
-        backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
+        backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.7f), Theme.DarkestNavy.Alpha(0)));
         widgets = new UINavBarFinanceWidget?[5];
         ui.Row(row =>
         {
@@ -33,7 +33,7 @@ public sealed class UIDialogBoxTopBar : UIElement
         }, Theme.Gap, Align.End).Right(24, 20, 760, 40).Node.Add<SlidingRows>();
     }
 
-    private Node AddWalletBox(Ui row, CurrencyType currency, string icon)
+    private Node AddWalletBox(UIBuilder row, CurrencyType currency, string icon)
     {
         var element = row.Add<UINavBarFinanceWidget>(out var widget);
         widget.Setup(currency, icon);

@@ -16,7 +16,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
 
     private static SessionCameraController? cameraController => SessionHUD.Camera;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "camera").Fill();
@@ -69,6 +69,6 @@ public sealed class UINavBarCameraModeToggle : UIElement
 
     private sealed class CameraDistanceBar : UIControlGraphic
     {
-        protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
+        protected override void Draw(SKCanvas canvas, SKRect rect) => ValueBarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
     }
 }

@@ -10,7 +10,7 @@ public abstract class UIWalletBox : UIElement
     protected abstract void ShowAmount();
 
     /// <summary>Lays out the box as a raised button, 40 high and as wide as its contents.</summary>
-    protected Button LayoutWalletBox(Ui ui, Action<Ui> layoutContents)
+    protected Button LayoutWalletBox(UIBuilder ui, Action<UIBuilder> layoutContents)
     {
         var button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
@@ -48,7 +48,7 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
 
     public override CurrencyType Currency => currencyType;
 
-    protected override void Layout(Ui ui) => dialogButton = LayoutWalletBox(ui, row =>
+    protected override void Layout(UIBuilder ui) => dialogButton = LayoutWalletBox(ui, row =>
     {
         row.Icon(out icon);
         row.Name(out amount);
@@ -82,7 +82,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
 
     public override CurrencyType Currency => CurrencyType.Staff;
 
-    protected override void Layout(Ui ui) => LayoutWalletBox(ui, row =>
+    protected override void Layout(UIBuilder ui) => LayoutWalletBox(ui, row =>
     {
         row.Icon(out var icon, "staff");
         icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.Staff);
@@ -118,7 +118,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
 
     public override CurrencyType Currency => CurrencyType.ResearchPoints;
 
-    protected override void Layout(Ui ui) => LayoutWalletBox(ui, row =>
+    protected override void Layout(UIBuilder ui) => LayoutWalletBox(ui, row =>
     {
         row.Icon(out var icon, "research");
         icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.ResearchPoints);
@@ -132,7 +132,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
 /// <summary>The button that opens the list of the player's materials.</summary>
 public sealed class UINavBarMaterials : UIElement
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(40, 40);
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;

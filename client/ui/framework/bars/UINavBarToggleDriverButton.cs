@@ -4,7 +4,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
     public Button button;
     public Node[] activeDriverIcon;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "swap").Fill();

@@ -18,7 +18,7 @@ public sealed class UINavigationBars : UIElement
 
     public bool isReady { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(bars =>
         {
@@ -31,7 +31,7 @@ public sealed class UINavigationBars : UIElement
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).GetNode(out inputBlocker);
-        SetLayer(inputBlocker, UIScenes.BlockerLayer);
+        SetLayer(inputBlocker, UIScenes.InputBlockerLayer);
         SetLayer(particleEffects.Node, UIScenes.PayoutLayer);
 
         static void SetLayer(Node node, int order)
@@ -56,7 +56,7 @@ public sealed class UINavigationBars : UIElement
         preRaceTopBar.OnStart(false);
         postRaceTopBar.OnStart(false);
         bottomBar.OnStart();
-        CanvasParticles.RewardIconsArrived.Add(DisplayedBalance.OnFirstParticleDeath);
+        CanvasParticles.RewardIconOfTypeReachedTarget.Add(DisplayedBalance.OnFirstParticleDeath);
         isReady = true;
     }
 
@@ -76,7 +76,7 @@ public sealed class UINavigationBars : UIElement
     public void OnUnload()
     {
         isReady = false;
-        CanvasParticles.RewardIconsArrived.Remove(DisplayedBalance.OnFirstParticleDeath);
+        CanvasParticles.RewardIconOfTypeReachedTarget.Remove(DisplayedBalance.OnFirstParticleDeath);
         DisplayedBalance.FinishAllAmountAnimations();
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
@@ -94,7 +94,7 @@ public sealed class UINavigationBars : UIElement
 
     /// <summary>Call when a dialog opens or closes. While a dialog covers the page, the bars can't be used.</summary>
     /// <param name="hidden">Whether the dialog takes the place of the bars, so that they are hidden.</param>
-    internal void SetCoveredByDialog(bool isCovered, bool hidden)
+    internal void DisableOrHideForDialog(bool isCovered, bool hidden)
     {
         mBarsCanvasGroup.Alpha = isCovered && hidden ? 0 : 1;
         mBarsCanvasGroup.CatchesTouches = mBarsCanvasGroup.Interactable = !isCovered;
@@ -157,15 +157,15 @@ public sealed class UINavigationParticleEffects : UIElement
         _ => ParticleType.Count,
     };
 
-    public sealed record ParticleData(ParticleType particleType, CanvasParticles particleSystem);
+    public sealed record TypedParticleSystem(ParticleType particleType, CanvasParticles particleSystem);
 
-    public ParticleData[] particleData = [];
+    public TypedParticleSystem[] particleSystems = [];
     private System.Numerics.Vector2 mOffset;
 
     private static readonly string[] Icons =
         ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon", "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"];
 
-    protected override void Layout(Ui ui) => particleData = ui.CreatePerEnumValue<ParticleType, ParticleData>(type =>
+    protected override void Layout(UIBuilder ui) => particleSystems = ui.CreatePerEnumValue<ParticleType, TypedParticleSystem>(type =>
     {
         ui.Put($"{type}", out CanvasParticles particles).Centre(1, 1).Hidden();
         particles.Sprite = Content.InlineTextSpriteFinder!($"{Icons[(int)type]}");
@@ -175,12 +175,12 @@ public sealed class UINavigationParticleEffects : UIElement
     /// <param name="target">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
-        foreach (var data in particleData)
-            if (data.particleType == type) EmitIcons(data, start, target ?? FindWalletBox(type));
+        foreach (var data in particleSystems)
+            if (data.particleType == type) EmitIcons(data, start, target ?? FindParticleTarget(type));
     }
 
     /// <summary>The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.</summary>
-    private static Node FindWalletBox(ParticleType type)
+    private static Node FindParticleTarget(ParticleType type)
     {
         var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
         var wallet = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
@@ -194,20 +194,20 @@ public sealed class UINavigationParticleEffects : UIElement
 
     public void EmitParticlesAfterSettingEmitterPos(ParticleType type, Node target)
     {
-        foreach (var data in particleData)
+        foreach (var data in particleSystems)
             if (data.particleType == type) data.particleSystem.Target = target;
     }
 
     public void FinishParticleEmission()
     {
-        foreach (var data in particleData) data.particleSystem.Node.SetActive(false);
+        foreach (var data in particleSystems) data.particleSystem.Node.SetActive(false);
     }
 
-    private void EmitIcons(ParticleData data, Node start, Node? target)
+    private void EmitIcons(TypedParticleSystem data, Node start, Node? target)
     {
         // Removes icons that are still flying, which then count as arrived. Otherwise the wallet would wait for them for ever.
         data.particleSystem.Node.SetActive(false);
-        var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
+        var scale = Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1;
         mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;
         data.particleSystem.StartOffset = mOffset;
         data.particleSystem.Target = target;

@@ -11,7 +11,7 @@ public sealed class UINavigationPanel : UIElement
     private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.FromFrames(7 + 2 * place, Ease.Linear,
         (node, t) => CommonNodeAnimations.SlideIn.ApplyPose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Put("Backing", out Button backing).Fill();
@@ -36,7 +36,7 @@ public sealed class UINavigationPanel : UIElement
         allButtons = [.. ui.Node.GetAllBelow<UINavPanelButton>()];
     }
 
-    private static Button AddMenuButton(Ui panel, string text, string icon, bool isOnlyInFrontend)
+    private static Button AddMenuButton(UIBuilder panel, string text, string icon, bool isOnlyInFrontend)
     {
         panel.Button(out var button, text, icon).With<UINavPanelButton>(entry => entry.onlyOnInFrontend = isOnlyInFrontend);
         return button;

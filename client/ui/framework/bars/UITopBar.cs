@@ -30,16 +30,16 @@ public class UITopBar : UIBarBase
     private CanvasGroup mBackButtonCanvasGroup = null!;
     private LayoutElement mBackButtonLayoutElement = null!;
 
-    protected Ui Left = null!, Right = null!;
+    protected UIBuilder Left = null!, Right = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Box(bar =>
         {
             bar.Put<Graphic>("Shade", out var backgroundGradient).AlongTop(104).GetNode(out backgroundObject);
             backgroundGradient.CatchesTouches = false;
-            backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
+            backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.WideGap, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
             LayoutLeftSide(Left);
@@ -52,12 +52,12 @@ public class UITopBar : UIBarBase
                     row.Icon("warning", 20, TextColour.Bad);
                     row.TextLine(out progressErrorText, "", TextColour.Bone).Grow();
                 });
-            }).Pad(16, 10, 16, 10).Fit().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().GetNode(out progressErrorContainer);
+            }).Pad(16, 10, 16, 10).FitToContent().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().GetNode(out progressErrorContainer);
         }).GetNode(out topLevelObject);
         tutorialTransforms = [.. ui.Node.GetAllBelow<TutorialTransform>()];
     }
 
-    protected virtual void LayoutLeftSide(Ui row)
+    protected virtual void LayoutLeftSide(UIBuilder row)
     {
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
@@ -66,7 +66,7 @@ public class UITopBar : UIBarBase
         row.Heading(out tutorialHeaderText).Hidden().GetNode(out tutorialHeader);
     }
 
-    protected virtual void LayoutRightSide(Ui row)
+    protected virtual void LayoutRightSide(UIBuilder row)
     {
         row.Add(out assistantButton);
         row.Row(onlinePlayersRow =>
@@ -113,14 +113,14 @@ public class UITopBar : UIBarBase
         driverStrategyObjects = [];
     }
 
-    private static PlacedElement AddShortcut(Ui row, string icon, out Node node, Action? press = null)
+    private static PlacedElement AddShortcut(UIBuilder row, string icon, out Node node, Action? press = null)
     {
         var element = row.IconButton(out var button, icon, 40).Hidden().GetNode(out node);
         if (press != null) button.Clicked.AddPermanent(press);
         return element;
     }
 
-    private Node AddWalletBox(Ui row, CurrencyType currency, string icon)
+    private Node AddWalletBox(UIBuilder row, CurrencyType currency, string icon)
     {
         var element = row.Add<UINavBarFinanceWidget>(out var widget);
         widget.Setup(currency, icon);
@@ -128,7 +128,7 @@ public class UITopBar : UIBarBase
         return element.Node;
     }
 
-    protected virtual void LayoutContinueButtons(Ui bar)
+    protected virtual void LayoutContinueButtons(UIBuilder bar)
     {
         bar.Row(footer =>
         {

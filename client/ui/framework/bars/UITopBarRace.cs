@@ -11,7 +11,7 @@ public sealed class UITopBarPreRace : UITopBar
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
-    protected override void LayoutLeftSide(Ui row)
+    protected override void LayoutLeftSide(UIBuilder row)
     {
         base.LayoutLeftSide(row);
         row.Row(info =>
@@ -24,7 +24,7 @@ public sealed class UITopBarPreRace : UITopBar
         raceInfoObjects = [info];
     }
 
-    protected override void LayoutRightSide(Ui row)
+    protected override void LayoutRightSide(UIBuilder row)
     {
         base.LayoutRightSide(row);
         row.Row(forecastRow => mWeatherForecast = new(forecastRow), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().GetNode(out var weather);
@@ -113,13 +113,13 @@ public sealed class UITopBarPostRace : UITopBar
     public Label trackName;
     public ChatWidget chat;
 
-    protected override void LayoutRightSide(Ui row)
+    protected override void LayoutRightSide(UIBuilder row)
     {
         row.Add(out chat).Hidden();
         base.LayoutRightSide(row);
     }
 
-    protected override void LayoutLeftSide(Ui row)
+    protected override void LayoutLeftSide(UIBuilder row)
     {
         base.LayoutLeftSide(row);
         row.Row(info =>

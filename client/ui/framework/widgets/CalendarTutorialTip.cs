@@ -9,7 +9,7 @@ public class CalendarTutorialTip : UIElement
     public Icon icon;
     private int m_SelectedTip;
 
-    protected override void Layout(Ui ui) => ui.ClickableBox(out tipButton, press => press.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.ClickableBox(out tipButton, press => press.Row(row =>
     {
         row.Icon(out icon, "info", 20, TextColour.Amber);
         row.Body(out tip).Grow();

@@ -26,12 +26,12 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceHudValues.SampleRaceView != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+    public static bool IsOpen => RaceHudValues.DisplayedRaceOverride != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
@@ -68,7 +68,7 @@ public class ChatWidget : UIElement
     {
         if (mSetupBotEmotes) return;
         mSetupBotEmotes = true;
-        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamBadgesAndColours.IsUnusedBot(team) && RandomUtility.GetCoinFlip()
+        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamBadgesAndColours.IsBotExcludedFromRace(team) && RandomUtility.GetCoinFlip()
             ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10 : 0)];
     }
 
@@ -140,7 +140,7 @@ public class ChatEntry : UIElement
     private SmileyGraphic mSmiley = null!;
     private ChatWidget? mChatWidget;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(38, 38);
         ui.IconButton(out button, "", 38, ButtonKind.Borderless).Fill();
@@ -177,7 +177,7 @@ public class PlayerChatEntry : UIElement
 
     public float timeAtLastChange { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Put("Rival", out mRivalBackground).Fill();
@@ -234,7 +234,7 @@ public sealed class SmileyGraphic : Graphic
         canvas.DrawDisc(12, 12, 11, (SimChatEntry)SmileyIndex is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.FromHex("F0755A") : Theme.Amber);
         using var mouth = SkiaSharp.SKPath.ParseSvgPathData(MouthPaths[SmileyIndex - 1])!;
         canvas.Stroke(mouth, Theme.TextOnAmber, 1.6f);
-        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.TextOnAmber, 2);
+        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses) canvas.Fill(ShapeUtility.At(5, 7.5f, 14, 4), Theme.TextOnAmber, 2);
         else
         {
             canvas.DrawDisc(8.4f, 9.5f, 1.5f, Theme.TextOnAmber);

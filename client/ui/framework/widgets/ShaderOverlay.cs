@@ -27,7 +27,7 @@ public sealed class ShaderOverlay : Graphic
                 {
                     var x = rect.Left + rect.Width * ((i + time * .35f % 1) / 3);
                     var flagFold = new SKRect(x, rect.Top, x + rect.Width / 3, rect.Bottom);
-                    canvas.Fill(flagFold, Shapes.HorizontalGradient(flagFold, [SKColors.White.Alpha(0), SKColors.White.Alpha(.16f), SKColors.Black.Alpha(.16f), SKColors.Black.Alpha(0)]));
+                    canvas.Fill(flagFold, ShapeUtility.HorizontalGradient(flagFold, [SKColors.White.Alpha(0), SKColors.White.Alpha(.16f), SKColors.Black.Alpha(.16f), SKColors.Black.Alpha(0)]));
                 }
                 break;
             case "UI/Glow":

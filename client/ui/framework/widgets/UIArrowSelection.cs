@@ -15,13 +15,13 @@ public class UIArrowSelection : UIWidget
 
     public int index => mCurrentIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Plain;
         ui.Put<Graphic>("Box", out var boxBackground).Fill();
         boxBackground.Painter = static (canvas, rect) =>
         {
-            canvas.Fill(rect, Shapes.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
             canvas.Fill(new SkiaSharp.SKRect(2, 0, rect.Width - 2, 1), SkiaSharp.SKColors.White.Alpha(.1f));
         };
         ui.IconButton(out decrementButton, "back", 44, ButtonKind.Borderless).AlongLeft(44, 2, 2, 2);
@@ -37,9 +37,9 @@ public class UIArrowSelection : UIWidget
                 row.Box(positionMarker =>
                 {
                     positionMarker.Put<Graphic>("Empty", out var empty).Fill();
-                    empty.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
+                    empty.Painter = static (canvas, rect) => { using var pipShape = ShapeUtility.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
                     positionMarker.Put<Graphic>("Filled", out var filled).Fill().GetNode(out pips[pipIndex]);
-                    filled.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
+                    filled.Painter = static (canvas, rect) => { using var pipShape = ShapeUtility.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
                 }).Size(10, 3).GetNode(out pipContainers[pipIndex]);
             }
         }, 4, Align.Centre).AlongBottom(3, 7, 48, 48);

@@ -15,7 +15,7 @@ public class UIButtonConsole : UIElement
     private Node? mCurrentButtonGroup;
     private string mOutput = "";
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Column(area =>
@@ -29,7 +29,7 @@ public class UIButtonConsole : UIElement
                 tabs.Tab(out buildToggle, "Build");
                 tabs.Tab(out latencyToggle, "Latency");
             }).Height(40);
-            area.Scroll(out var view, _ => { }).Grow();
+            area.ScrollableColumn(out var view, _ => { }).Grow();
             table = view.Content;
             area.TextLine(out toggleOuput);
             area.Button(out hideUIButton, "Show interface").Hidden();
@@ -49,7 +49,7 @@ public class UIButtonConsole : UIElement
     {
         // Every group of buttons has a heading with its title, except the first group if its title is empty.
         var isWithoutHeading = mButtons.Count == 0 && title.Length == 0;
-        new Ui(table).Add(out UIConsoleButtonGroup group);
+        new UIBuilder(table).Add(out UIConsoleButtonGroup group);
         group.Setup(title, !isWithoutHeading);
         mCurrentButtonGroup = group.Node;
         mButtons.Add(new(group.Node, gameState, analyticsGroup));
@@ -70,7 +70,7 @@ public class UIButtonConsole : UIElement
     private T? Add<T>(string text, int gameState, Command command, UIButtonColor.ColorMode colour, string[] arguments) where T : UIConsoleCommandButton, new()
     {
         if (mCurrentButtonGroup == null) return null;
-        new Ui(mCurrentButtonGroup).Add(out T commandButton);
+        new UIBuilder(mCurrentButtonGroup).Add(out T commandButton);
         commandButton.Setup(text, command, SetConsoleOutput, colour, arguments);
         mButtons.Add(new(commandButton.Node, gameState, 0));
         return commandButton;
@@ -100,7 +100,7 @@ public sealed class UIConsoleButtonGroup : UIElement
     public Node Header, Spacing;
     public Label HeaderText;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.ShouldStretchChildren) = (Theme.Gap, true);
@@ -131,7 +131,7 @@ public class UIConsoleCommandButton : UIElement
     private Action<string>? mResultCallback;
     private string[] mArgs = [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 48;
         ui.Button(out button).Fill().GetLabel(out buttonText);
@@ -161,7 +161,7 @@ public class UIConsoleCommandToggle : UIConsoleCommandButton
     public Node Tick;
     private Func<bool>? mEvaluationFunction;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).GetNode(out Tick);

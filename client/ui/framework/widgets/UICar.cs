@@ -7,7 +7,7 @@ public class UICar : UIWidget
 
     public CarPicture carImage;
 
-    protected override void Layout(Ui ui) => ui.Put("Car", out carImage).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Put("Car", out carImage).Fill();
 
     public void SetCar(Series series) => carImage.Series = (int)series;
     public void SetupTeamColor(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim) => carImage.Livery = new(primary, secondary, tertiary, trim);
@@ -31,7 +31,7 @@ public class CarRenderWidget : UIElement
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    protected override void Layout(Ui ui) => ui.Box().Fill().GetNode(out carRenderRect);
+    protected override void Layout(UIBuilder ui) => ui.Box().Fill().GetNode(out carRenderRect);
 
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {

@@ -14,12 +14,12 @@ public sealed class UICurrencyPopWidget : UIElement
 
     private CurrencyType mCurrencyType = CurrencyType.Count;
     private Particle mNavParticleType = Particle.Count;
-    private string mIconTag = "";
+    private string mIconMarkup = "";
     private int mAmount;
-    private BalanceChangeAnimation? mCount;
+    private WalletAmountAnimation? mCount;
     private Action? mPopCompleteAction;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Text(out currencyAmount, "", TextStyles.NameLarge, alignment: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
         particleSpawnPoint = currencyAmount.Node;
@@ -36,7 +36,7 @@ public sealed class UICurrencyPopWidget : UIElement
 
     private void Setup(CurrencyType currency, Particle icon, string iconMarkup, int amount)
     {
-        (mCurrencyType, mNavParticleType, mIconTag, mAmount) = (currency, icon, iconMarkup, amount);
+        (mCurrencyType, mNavParticleType, mIconMarkup, mAmount) = (currency, icon, iconMarkup, amount);
         currencyAmountCanvasGroup.Alpha = 1;
         SetCurrencyText(amount);
     }
@@ -44,7 +44,7 @@ public sealed class UICurrencyPopWidget : UIElement
     public void SetCurrencyText(int amount)
     {
         var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
-        currencyAmount.Text = $"{(appendCurrencyIcon && mIconTag.Length > 0 ? $"{mIconTag} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
+        currencyAmount.Text = $"{(appendCurrencyIcon && mIconMarkup.Length > 0 ? $"{mIconMarkup} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }
 
     public void PopParticles(Action? onComplete) => Pop(null, onComplete);

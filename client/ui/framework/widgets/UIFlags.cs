@@ -3,7 +3,7 @@ public class Flag : UIElement
 {
     public CountryFlagGraphic flagGraphic;
 
-    protected override void Layout(Ui ui) => flagGraphic = ui.Node.Add<CountryFlagGraphic>();
+    protected override void Layout(UIBuilder ui) => flagGraphic = ui.Node.Add<CountryFlagGraphic>();
 
     /// <summary>Shows the flag of a country by its number, as stored with cards and circuits.</summary>
     public void SetNationality(int country) => SetNationality(CountryList.GetName(country));
@@ -30,7 +30,7 @@ public class FlagSession : UIElement
 
     public CountryFlagGraphic flagIcon;
 
-    protected override void Layout(Ui ui) => ui.Put("Flag", out flagIcon).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Put("Flag", out flagIcon).Fill();
 
     public void Setup(Enum country) => Setup(country.ToString());
 

@@ -100,7 +100,7 @@ public class UIGridList : UIWidget
     private float mAnimateTimer;
     private bool mUpdateFlag, mAnimateFlag, mUpdateScrollbar;
 
-    protected override void Layout(Ui ui) => grid = ui.Node;
+    protected override void Layout(UIBuilder ui) => grid = ui.Node;
 
     /// <summary>Creates the pool of rows. Called before the <c>OnStart</c> of other widgets, so that they can fill the list.</summary>
     public new virtual void OnStart()
@@ -242,9 +242,9 @@ public class UILoadList : UIGridList
     private LayoutElement mTopElement = null!, mBotElement = null!;
     private int mCurrentListSize = 1, mLastListSize, mCurrentActivatedIndex = -1, mLastActivatedIndex = -1;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.Scroll(out scrollRect, _ => { }, 0).Fill();
+        ui.ScrollableColumn(out scrollRect, _ => { }, 0).Fill();
         grid = scrollRect.Content;
     }
 
@@ -351,10 +351,10 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
 
     protected abstract void Show(TRow row, TItem item, int index);
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.ScrollArea(out scrollView).Fill();
-        _list = new(scrollView, new(Ui.Make<TRow>), RowHeight, Show, Spacing, ColumnCount);
+        ui.ScrollableArea(out scrollView).Fill();
+        _list = new(scrollView, new(UIBuilder.Make<TRow>), RowHeight, Show, Spacing, ColumnCount);
     }
 
     /// <summary>Sets or updates the items. The list keeps its scroll position.</summary>

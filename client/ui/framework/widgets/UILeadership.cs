@@ -7,7 +7,7 @@ public class UILeadership : UIElement
     public UILeadershipSlot positive, negative;
     public bool setZeroToDash;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out positive).Fill();
         ui.Add(out negative).Fill();

@@ -3,7 +3,7 @@ public class UILeadershipSlot : UIElement
     public Label text;
     public bool changeTextColor = true;
 
-    protected override void Layout(Ui ui) => ui.Value(out text).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Value(out text).Fill();
 
     public void Setup(int value)
     {

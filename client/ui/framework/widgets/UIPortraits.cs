@@ -27,7 +27,7 @@ public class UICharacterPortrait : UIElement
     public UICharacterPortraitBody body;
     public Image photo;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out body).Fill();
         ui.Put("Photo", out photo).Fill().Hidden();
@@ -75,8 +75,8 @@ public class UICharacterPortraitBody : UIElement
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
-    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = () => GetStaffColours(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = team =>
+    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = () => GetStaffColours(global::TeamColours.instance.yourTeam);
+    public static Func<int, StaffColours?> TeamColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? GetStaffColours(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
@@ -92,7 +92,7 @@ public class UICharacterPortraitBody : UIElement
 
     public static StaffColours GetStaffColours(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
-    protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Put("Portrait", out picture).Fill();
 
     public void SetDriverPortrait(PortraitData portrait, bool isPlayersDriver = false) => Set(BodyType.Driver, portrait, isPlayersDriver);
     public void SetEngineerPortrait(byte[] code) => Set(BodyType.Engineer, PortraitData.Generate(code), true);
@@ -132,7 +132,7 @@ public class UICharacterPortraitBody : UIElement
         staffBody.Enable(!hasRacingSuit);
         if (hasRacingSuit) driverBody.Setup(look.Female, look.BodyDetail == 1, mClothesColours);
         else staffBody.Setup(mBodyType, look.Female, mClothesColours);
-        picture.Look = mClothesColours.On(look with { Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown, HasSponsors = staffBody.sponsorSprite.isShown });
+        picture.Look = mClothesColours.On(look with { Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown, HasSponsorsOnShirt = staffBody.sponsorSprite.isShown });
     }
 
     private void SetClothesColours(StaffColours team) => mClothesColours = mBodyType switch

@@ -39,7 +39,7 @@ public class UIFrontendStatBar : UIElement
 
     protected float shownValue => mStatBarLerp.value;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.MainAxisAlignment) = (5, Align.Centre);
@@ -57,7 +57,7 @@ public class UIFrontendStatBar : UIElement
         ui.ClickableBox(out mExplanationButton, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
         ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, 45)).With(out mExplanation);
         list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.NeutralBackgroundColour, Theme.CornerRadius);
-        new Ui(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
+        new UIBuilder(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
         mExplanation.openButton = mExplanationButton;
         mExplanation.Setup();
@@ -139,7 +139,7 @@ public class UIFrontendStatBar : UIElement
     /// Returns how much the traits in one of the player's cars change a stat,
     /// and the text that explains it. Takes the index of the car and the stat.
     /// </summary>
-    public static Func<int, int, (float Sum, string Text)> GetTraitEffectOnCarStat { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = (_, _) => (0, "");
+    public static Func<int, int, (float Sum, string Text)> GetTraitEffectOnCarStat { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = (_, _) => (0, "");
 
     public void SetCarStatModifierActive(int car) => ShowStatChangeArrow(GetTraitEffectOnCarStat(car, mCarStat).Sum);
 
@@ -176,7 +176,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _skillIcon = null!;
     private string mName = "", mSkillChangesText = "";
-    private int mSkillChangeSum;
+    private int mTotalSkillChange;
     private bool mIsPointerOver;
 
     protected override string Icon => "overtake";
@@ -184,7 +184,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// <summary>True, because traits can raise a skill above 100, and races use the higher value.</summary>
     protected override bool CanValueExceedBar => true;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         _skillIcon = ui.Node.GetFirstBelow<Icon>()!;
@@ -192,7 +192,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>Lays out all six skills, in rows that share the available height.</summary>
-    public static PlacedElement LayoutAllSkills(Ui ui, out UIEditDeckDriverStatBar[] skillBars, int columnCount)
+    public static PlacedElement LayoutAllSkills(UIBuilder ui, out UIEditDeckDriverStatBar[] skillBars, int columnCount)
     {
         var createdBars = new List<UIEditDeckDriverStatBar>();
         var element = ui.Column(rows =>
@@ -223,23 +223,23 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
     public void SetSkillChanges(string changesText, int sum)
     {
-        (mSkillChangesText, mSkillChangeSum) = (changesText, sum);
+        (mSkillChangesText, mTotalSkillChange) = (changesText, sum);
         ShowStatChangeArrow(sum);
-        UpdateSkillChangesInTitle();
+        ShowSkillChangesOnHover();
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        UpdateSkillChangesInTitle();
+        ShowSkillChangesOnHover();
     }
 
-    private void UpdateSkillChangesInTitle()
+    private void ShowSkillChangesOnHover()
     {
         var isPointerOver = mSkillChangesText.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
         if (isPointerOver == mIsPointerOver) return;
         mIsPointerOver = isPointerOver;
-        ShowStatChangeArrow(mSkillChangeSum);
+        ShowStatChangeArrow(mTotalSkillChange);
         statTitle.SetLocalisedText(mName);
         if (!isPointerOver) return;
         // Updates the title's width first, because an arrow may have just appeared beside it.
@@ -322,7 +322,7 @@ public class UIDriverOverallStat : UIElement
     public Label statValue;
     public Node[] statLevel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Title(out statValue).At(0, 0, 90, 40);
         statLevel = new Node[6];
@@ -353,7 +353,7 @@ public class UIStatBar : UIElement
     public ValueBar slider;
     private readonly AnimatedFloat mStatValue = new();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         column.Spacing = 5;

@@ -19,7 +19,7 @@ public class UITeamLogo : UIElement
     private string mPlayfabID = "";
     private ColourGradient mFrameGradient;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Badge", out badge).Fill().GetNode(out var own);
         ui.Put("Photo", out faceBookImage).Fill().Hidden();
@@ -29,7 +29,7 @@ public class UITeamLogo : UIElement
         vipOutline.CatchesTouches = false;
         vipOutline.Painter = (canvas, rect) =>
         {
-            using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = Shapes.Down(rect, mFrameGradient.From, mFrameGradient.To) };
+            using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = ShapeUtility.Down(rect, mFrameGradient.From, mFrameGradient.To) };
             canvas.DrawRoundRect(rect, Theme.CornerRadius + 2, Theme.CornerRadius + 2, framePaint);
         };
     }
@@ -53,7 +53,7 @@ public class UITeamLogo : UIElement
         else badge.Look = TeamBadgesAndColours.LogoOf(car);
     }
 
-    public void Setup(TeamProfile card)
+    public void Setup(TeamProfileCard card)
     {
         badge.Look = card.Logo;
         Setup(card.Id, card.ProfilePictureUrl, card.Membership);

@@ -15,7 +15,7 @@ public class UITournamentTimer : UIElement
     private static (ReminderState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
         : ((ReminderState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<HorizontalGroup>();
         ui.Row(row =>

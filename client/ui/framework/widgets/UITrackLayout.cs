@@ -6,7 +6,7 @@ public class UITrackLayout : UIElement
     public CircuitOutlineGraphic mImage;
     private CircuitEntry? mCircuit;
 
-    protected override void Layout(Ui ui) => ui.Put("Outline", out mImage).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Put("Outline", out mImage).Fill();
 
     public void SetCircuitIcon(CircuitEntry circuit)
     {
@@ -16,7 +16,7 @@ public class UITrackLayout : UIElement
 
     public void UpdateIcon()
     {
-        if (mCircuit != null) mImage.Outline = CircuitOutlinesAndTexts.GetOutline(mCircuit);
+        if (mCircuit != null) mImage.Outline = CircuitDetailsLookup.GetOutline(mCircuit);
     }
 
     public void CleanUp() => mCircuit = null;

@@ -3,7 +3,7 @@ public class UITrackTrait : UIElement
     public Label title, description;
     public Icon icon;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Icon(out icon, "info", 24);
         row.Column(textColumn =>

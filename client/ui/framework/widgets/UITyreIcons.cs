@@ -5,7 +5,7 @@ public class UITyreIcon : UIElement
     public TyreIcon tyreIcon;
     private int mCompound = 10;
 
-    protected override void Layout(Ui ui) => ui.Put("Tyre", out tyreIcon).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Put("Tyre", out tyreIcon).Fill();
 
     /// <param name="compound">The number of the compound, 0 to 9.</param>
     public void SetTyre(int compound)
@@ -35,7 +35,7 @@ public class UITyreWearIcon : UIElement
 
     public int compound => mCompound;
 
-    protected override void Layout(Ui ui) => ui.Put("Tyre", out tyreIcon).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Put("Tyre", out tyreIcon).Fill();
 
     /// <param name="condition">The condition of the tyre, from 0 (worn out) to 1 (new).</param>
     public void SetTyre(Mode mode, int compound, float condition)

@@ -10,7 +10,7 @@ public class TeamStandingsCommentaryWidget : UIElement
     private Node mPanel = null!;
     private double mNextUpdateTick, mNextNonCriticalUpdate;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 44;
         ui.Box(panel =>
@@ -27,7 +27,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         mPanel.SetActive(false);
     }
 
-    private static bool AreNoticesPaused(IRaceView race) => RaceHudValues.SampleRaceView != null || RaceHudValues.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudValues.DisplayedRaceOverride != null || RaceHudValues.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
     protected override void OnFrame()
@@ -86,7 +86,7 @@ public class UIRivalStandings : UIElement
     private int mRivalChatEntry;
     private bool mIsPlayerAhead, mIsFirstUpdate = true, mFakeEmoji;
 
-    protected override void Layout(Ui ui) => ui.Box(panel =>
+    protected override void Layout(UIBuilder ui) => ui.Box(panel =>
     {
         panel.Put("Rival", out Graphic rivalBackground).AlongBottom(32, 6);
         rivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
@@ -110,10 +110,10 @@ public class UIRivalStandings : UIElement
                     }
                 }, ButtonKind.Borderless).Size(36, 36);
             }
-        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().GetNode(out mSmileyChoice);
+        }, 4).Pad(6, 2, 6, 2).FitToContent(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().GetNode(out mSmileyChoice);
     }).On(Surface.Panel).GetNode(out mContent);
 
-    private void LayoutTeamRow(Ui rows, int side) => rows.Row(row =>
+    private void LayoutTeamRow(UIBuilder rows, int side) => rows.Row(row =>
     {
         row.Add(out teamLogo[side]).Size(22, 22);
         row.Text(out teamNameLabel[side], "", TextStyles.NameSmall).Grow().ShrinkToFit(11);
@@ -196,16 +196,16 @@ public class UIRivalStandings : UIElement
             pointsDifferenceLabel[side].Text = pointsDifference == 0 ? "" : $"({(side == 0 ? pointsDifference : -pointsDifference):+0;-0})";
             leading[side].SetActive(ahead == (side == 0));
         }
-        if (mIsFirstUpdate) ChooseIfRivalSendsSmileys();
+        if (mIsFirstUpdate) EnableBotSmileysAtRandom();
         else if (ahead == mIsPlayerAhead) return;
         (mIsPlayerAhead, mIsFirstUpdate) = (ahead, false);
         swapAnimator.Play(ahead ? "ToAhead" : "ToBehind");
     }
 
     /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
-    private void ChooseIfRivalSendsSmileys()
+    private void EnableBotSmileysAtRandom()
     {
-        mFakeEmoji = RaceHudValues.SampleRaceView == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mFakeEmoji = RaceHudValues.DisplayedRaceOverride == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
     }
 

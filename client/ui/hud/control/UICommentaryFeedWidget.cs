@@ -19,7 +19,7 @@ public class UICommentaryFeedWidget : UIElement
     private float mDisplayTimer;
     private (string Text, CommentaryManager.Source Source)? mNextComment;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mIcon, "info", 16, TextColour.Soft));
@@ -31,19 +31,19 @@ public class UICommentaryFeedWidget : UIElement
         ];
     }
 
-    private static (Node, Label) Line(Ui ui, Action<Ui> addIcon)
+    private static (Node, Label) Line(UIBuilder ui, Action<UIBuilder> addIcon)
     {
         Label text = null!;
         ui.Row(line =>
         {
             addIcon(line);
             line.Small(out text, "", TextColour.Bone);
-        }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).GetNode(out var container);
+        }, 8).Pad(12, 0, 12, 0).FitToContent(true, false).On(Surface.Row).At(0, 0, 300, 32).GetNode(out var container);
         return (container, text);
     }
 
     /// <summary>Creates the line for one kind of comment, whose icon has a background in this colour.</summary>
-    private static DataContainer CreateColouredCommentLine(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
+    private static DataContainer CreateColouredCommentLine(UIBuilder ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
     {
         var (container, text) = Line(ui, line => line.Box(field =>
         {
@@ -65,12 +65,12 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
+        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
+        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
     /// <summary>Shows a comment. If the previous one has only just appeared, the new one waits, so that the player can read both.</summary>

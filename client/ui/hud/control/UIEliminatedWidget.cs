@@ -4,7 +4,7 @@ public class UIEliminatedWidget : UIElement
     public Label label;
     private ICarView? mVehicle;
 
-    protected override void Layout(Ui ui) => ui.Heading(out label).Fill().ShrinkToFit(14);
+    protected override void Layout(UIBuilder ui) => ui.Heading(out label).Fill().ShrinkToFit(14);
 
     public void Setup(ICarView vehicle) => mVehicle = vehicle;
 

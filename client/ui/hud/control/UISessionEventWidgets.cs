@@ -7,7 +7,7 @@ public abstract class UISessionEventWidget : UIElement
     public virtual void OnExit() => SetActive(false);
 
     /// <summary>Called in each frame, even while the widget is hidden, to check if something has happened.</summary>
-    public virtual void UpdateRaceControlMessage(IRaceView race) { }
+    public virtual void UpdateRaceControlMessage(IReadOnlyRace race) { }
 }
 
 /// <summary>A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.</summary>
@@ -20,12 +20,12 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     private const float MinSecondsToRead = 2;
 
     protected RaceControlMessage raceControlMessage = null!;
-    private float mSecondsToShow, mSecondsSinceShown;
+    private float mDisplayDurationSeconds, mSecondsSinceShown;
 
     /// <summary>Whether there is a notice that isn't on screen yet.</summary>
-    public bool isWaitingForScreenSpace => mSecondsToShow > 0 && !Node.IsSwitchedOn;
+    public bool isWaitingForScreenSpace => mDisplayDurationSeconds > 0 && !Node.IsSwitchedOn;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 38;
         ui.Add(out raceControlMessage).Fill();
@@ -34,12 +34,12 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     public override void OnEnter() => RemoveNotice();
     public override void OnExit() => RemoveNotice();
 
-    protected void Show(float seconds) => (mSecondsToShow, mSecondsSinceShown) = (seconds, 0);
+    protected void Show(float seconds) => (mDisplayDurationSeconds, mSecondsSinceShown) = (seconds, 0);
 
     /// <summary>Removes the notice, even if it is still waiting for room on the screen.</summary>
     protected void RemoveNotice()
     {
-        mSecondsToShow = 0;
+        mDisplayDurationSeconds = 0;
         SetActive(false);
     }
 
@@ -47,15 +47,15 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     /// <returns>Whether the notice is on the screen now, so that there is less room for others.</returns>
     public bool ShowNoticeIfRoom(bool hasRoom)
     {
-        if (!hasRoom && mSecondsSinceShown > MinSecondsToRead) mSecondsToShow = 0;
+        if (!hasRoom && mSecondsSinceShown > MinSecondsToRead) mDisplayDurationSeconds = 0;
         if (!hasRoom) mSecondsSinceShown = 0;
-        SetActive(hasRoom && mSecondsToShow > 0);
+        SetActive(hasRoom && mDisplayDurationSeconds > 0);
         return Node.IsSwitchedOn;
     }
 
     protected override void OnFrame()
     {
-        if ((mSecondsSinceShown += RaceHudValues.UnpausedDeltaTime) >= mSecondsToShow) RemoveNotice();
+        if ((mSecondsSinceShown += RaceHudValues.UnpausedDeltaTime) >= mDisplayDurationSeconds) RemoveNotice();
     }
 }
 
@@ -71,7 +71,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
         _lastCheckedLap = 0;
     }
 
-    public override void UpdateRaceControlMessage(IRaceView race)
+    public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (race.Flag == RaceFlag.Chequered) RemoveNotice();
         if (race.LeaderLap == _lastCheckedLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
@@ -103,7 +103,7 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
         _eliminatedCars.Clear();
     }
 
-    public override void UpdateRaceControlMessage(IRaceView race)
+    public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (!race.Rules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
         foreach (var car in race.Cars)
@@ -128,7 +128,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
     }
 
     /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
-    public override void UpdateRaceControlMessage(IRaceView race)
+    public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (race.FastestLapTime == _fastestLapSeconds) return;
         _fastestLapSeconds = race.FastestLapTime;
@@ -151,7 +151,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise two cars that
     /// keep overtaking each other would cause a new notice every few corners.
     /// </summary>
-    private const float NoticeDelaySeconds = 6;
+    private const float SecondsBeforeTargetNotice = 6;
 
     private TargetState mTargetState, mLastShownTargetState, mNow;
     private float mSecondsSinceStateChange;
@@ -164,7 +164,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 
     protected override void OnActivate() => mLastShownTargetState = mTargetState;
 
-    public override void UpdateRaceControlMessage(IRaceView race)
+    public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceHudValues.Mode == GameModes.PlayWithFriends)
         {
@@ -178,7 +178,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         if (state != mNow) (mNow, mSecondsSinceStateChange) = (state, 0);
         mSecondsSinceStateChange += RaceHudValues.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
-        if (state == mLastShownTargetState || mSecondsSinceStateChange < NoticeDelaySeconds) RemoveNotice();
+        if (state == mLastShownTargetState || mSecondsSinceStateChange < SecondsBeforeTargetNotice) RemoveNotice();
         else if (state != mTargetState || !isWaitingForScreenSpace) SetIsOnTarget(on);
     }
 
@@ -198,13 +198,13 @@ public class UISessionWinnerWidget : UISessionEventWidget
     /// How many seconds a team has to remain the certain winner before it is shown. The first result after the chequered flag can be
     /// wrong, because the places are updated a moment later.
     /// </summary>
-    private const float MinLeadSeconds = 1.5f;
+    private const float SecondsBeforeWinnerNotice = 1.5f;
 
     public UIPlayerProfileCard profileWidget;
     private int mTeam = -1;
-    private double mTimeLeadWasTaken;
+    private double mWinnerKnownSince;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = UIPlayerProfileStrip.Height + 26;
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
@@ -217,7 +217,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
     /// The better car of the team that would win on points if the race ended
     /// now. If two teams have equal points, the one with the better car wins.
     /// </summary>
-    public static ICarView? GetVehicleOfPointsLeader(IRaceView race)
+    public static ICarView? GetVehicleOfPointsLeader(IReadOnlyRace race)
     {
         var (leader, max) = ((ICarView?)null, -1);
         foreach (var car in race.Standings)
@@ -228,7 +228,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
         return leader;
     }
 
-    private static int GetPointsOf(IRaceView race, int team)
+    private static int GetPointsOf(IReadOnlyRace race, int team)
     {
         var points = 0;
         foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(car.Position);
@@ -238,21 +238,21 @@ public class UISessionWinnerWidget : UISessionEventWidget
     private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOutOfRace;
 
     /// <summary>The most points that a team can still get, if its cars that are still racing finish ahead of all others.</summary>
-    private static int GetMaxReachablePoints(IRaceView race, int team)
+    private static int GetMaxReachablePoints(IReadOnlyRace race, int team)
     {
         var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);
         foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
         return points;
     }
 
-    public override void UpdateRaceControlMessage(IRaceView race)
+    public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (Node.IsSwitchedOn) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
         if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
-            (mTeam, mTimeLeadWasTaken) = (leader?.Team ?? -1, Clock.Time);
-        if (leader == null || Clock.Time < mTimeLeadWasTaken + MinLeadSeconds) return;
-        profileWidget.Setup(CosmeticLooks.GetTeamProfile(leader));
+            (mTeam, mWinnerKnownSince) = (leader?.Team ?? -1, Clock.Time);
+        if (leader == null || Clock.Time < mWinnerKnownSince + SecondsBeforeWinnerNotice) return;
+        profileWidget.Setup(CosmeticLooks.GetTeamProfileCard(leader));
         SetActive(true);
     }
 }

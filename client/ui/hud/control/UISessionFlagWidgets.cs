@@ -9,7 +9,7 @@ public abstract class UISessionFlagWidget : UIElement
     protected RaceControlMessage raceControlMessage = null!;
     private float mAnimationTimer;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 56;
         ui.Add(out raceControlMessage).Fill();
@@ -61,7 +61,7 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
         foreach (var widget in flagWidgets) widget.Hide();
     }
 
-    public override void UpdateRaceControlMessage(IRaceView race)
+    public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (race.Flag == _lastFlag) return;
         _lastFlag = race.Flag;

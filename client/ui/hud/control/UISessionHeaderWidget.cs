@@ -7,14 +7,14 @@ public class UISessionHeaderWidget : UIElement
     private int mLapNumber = -1, mTime = -1;
     private Label mLapCaption = null!;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Row(lap =>
         {
             lap.TextLine(out mLapCaption, Texts.Lap);
             lap.Countdown(out lapLabel);
         }, 10).Pad(14, 0, 18, 0).Height(48).On(Surface.Panel).GetNode(out var panel);
-        new Ui(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
+        new UIBuilder(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
         row.Add(out weather).Height(48);
     }, 8).Fill();
 
@@ -59,7 +59,7 @@ public class UISessionGridLights : UIElement
     private float _elapsedSeconds;
     private int _litLampCount = -1;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Lamps", out startLights).Fill();
         startLights.CatchesTouches = false;
@@ -70,7 +70,7 @@ public class UISessionGridLights : UIElement
             {
                 var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLampCount);
                 if (on) canvas.DrawDisc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
-                canvas.DrawDisc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Dark0);
+                canvas.DrawDisc(x, rect.MidY, 22, on ? Theme.Bad : Theme.DarkestNavy);
                 if (on) canvas.DrawDisc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
             }
         };

@@ -28,9 +28,9 @@ public class UISessionDriverTargetHUD : UIElement
     public IReadOnlyList<UISessionInfoAvoidance> sessionInfoAvoidances => mSessionInfoAvoidances;
 
     /// <summary>The widgets that can cover the cars. While one of them is visible, the name labels behind it are hidden.</summary>
-    public Node[] CoveringNodes { get; set; } = [];
+    public Node[] NodesInFrontOfLabels { get; set; } = [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out attackModeZone).Hidden();
         playerDriversInfo = ui.AddMany<UISessionDriverTargetInfo>(2);
@@ -50,7 +50,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     protected override void OnActivate() => mVehicleEventTimer = 0;
 
-    public void ShowPlayerTargetDriversInfo(IRaceView race)
+    public void ShowPlayerTargetDriversInfo(IReadOnlyRace race)
     {
         var i = 0;
         foreach (var car in race.GetPlayersCars().Take(playerDriversInfo.Length))
@@ -63,10 +63,10 @@ public class UISessionDriverTargetHUD : UIElement
         }
     }
 
-    public void UpdateLeader(IRaceView race) =>
+    public void UpdateLeader(IReadOnlyRace race) =>
         leaderDriverInfo.Show(race.Standings is [{ IsPlayerCar: false } leader, ..] ? leader : null);
 
-    public void UpdateSafetyCarInfo(IRaceView race)
+    public void UpdateSafetyCarInfo(IReadOnlyRace race)
     {
         if (race.Flag == RaceFlag.SafetyCar) safetyCarInfo.Show(race.SafetyCarPosition);
         else safetyCarInfo.Hide();
@@ -76,7 +76,7 @@ public class UISessionDriverTargetHUD : UIElement
     /// Labels the cars round the one that the camera follows: first the nearer
     /// of its two neighbours, then the other one, then one more car ahead.
     /// </summary>
-    public void UpdateOnlineDriverHighlight(IRaceView race)
+    public void UpdateOnlineDriverHighlight(IReadOnlyRace race)
     {
         var standings = race.Standings;
         var place = -1;
@@ -111,7 +111,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     protected override void OnLateFrame()
     {
-        if (RaceHudValues.Race is not { } race || RaceHudValues.SampleRaceView != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
+        if (RaceHudValues.Race is not { } race || RaceHudValues.DisplayedRaceOverride != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
         // Update the labels twice a second. But if a car gains or loses a place, show the new place at once, as everywhere else
         // on the screen.
         if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
@@ -140,10 +140,10 @@ public class UISessionDriverTargetHUD : UIElement
     private void UpdateAreasCoveredByWidgets()
     {
         mAreasCoveredByWidgets.Clear();
-        foreach (var coveringNode in CoveringNodes) if (coveringNode.Active) mAreasCoveredByWidgets.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
+        foreach (var coveringNode in NodesInFrontOfLabels) if (coveringNode.Active) mAreasCoveredByWidgets.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
     }
 
-    internal bool IsCovered(SKRect label)
+    internal bool IsCoveredByWidget(SKRect label)
     {
         foreach (var coveredArea in mAreasCoveredByWidgets) if (coveredArea.IntersectsWith(label)) return true;
         return false;
@@ -179,7 +179,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>Shows the label at once instead of fading it in.</summary>
     public void ShowAtOnce() => Alpha = mVisibility = 1;
 
-    private SKRect At(float offset) => Shapes.At(CarPositionOnCanvas.X - Width / 2, CarPositionOnCanvas.Y - mDefaultAnchorPosition + offset, Width, Height);
+    private SKRect At(float offset) => ShapeUtility.At(CarPositionOnCanvas.X - Width / 2, CarPositionOnCanvas.Y - mDefaultAnchorPosition + offset, Width, Height);
 
     /// <summary>
     /// Moves the label to a free position, or fades it out if there is none, because names on top of each other can't be
@@ -191,7 +191,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         var hasFreePosition = AvoidOverlapping();
         mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.CappedDelta));
         var bounds = At(mOffset);
-        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : LabelReturnDelaySeconds;
+        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCoveredByWidget(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : LabelReturnDelaySeconds;
         mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.CappedDelta / HideFadeSeconds, 0, 1);
         Node.Rect.Opacity = mVisibility * Alpha;
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
@@ -249,7 +249,7 @@ public abstract class UISessionInfoAvoidance : UIElement
 
 public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 {
-    private const float FadeSeconds = 1, PlaceWidth = 26, TyreSize = 16, LogoSize = 18, NameX = 54, MaxNameWidth = 120;
+    private const float FadeSeconds = 1, PlaceNumberWidth = 26, TyreSize = 16, LogoSize = 18, NameX = 54, MaxNameWidth = 120;
 
     public Graphic backing;
     public Label positionLabel, driverNameLabel, gapLabel;
@@ -262,15 +262,15 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public ICarView? vehicle => mVehicle;
     public bool HasNewPlace => mVehicle != null && mVehicle.Position != mPosition;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.PlaceTopLeft(0, 0, 130, 42);
         ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = PaintBackground;
-        ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.Centre).At(0, 0, PlaceWidth, Height);
-        ui.Add(out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.Centre).At(0, 0, PlaceNumberWidth, Height);
+        ui.Add(out teamLogo).At(PlaceNumberWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
         teamLogo.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
         ui.Text(out driverNameLabel, "", TextStyles.NameSmall).At(NameX, 0, MaxNameWidth, Height);
         ui.Text(out gapLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft).At(0, 0, 60, Height);
@@ -281,10 +281,10 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     private void PaintBackground(SKCanvas canvas, SKRect rect)
     {
         if (mVehicle == null) return;
-        canvas.Fill(Shapes.At(0, 0, Width, Height), Theme.Dark1.Alpha(.9f), 2);
-        if (mVehicle.IsPlayerCar) canvas.Fill(Shapes.At(0, 0, mNameRightEdge, Height), Theme.Bone, 2);
-        canvas.Fill(Shapes.At(0, 0, PlaceWidth, Height), mVehicle.TeamColour, 2);
-        canvas.Fill(Shapes.At(Width / 2 - .75f, Height, 1.5f, Math.Max(0, rect.Height - Height)), Theme.Bone);
+        canvas.Fill(ShapeUtility.At(0, 0, Width, Height), Theme.DarkerNavy.Alpha(.9f), 2);
+        if (mVehicle.IsPlayerCar) canvas.Fill(ShapeUtility.At(0, 0, mNameRightEdge, Height), Theme.Bone, 2);
+        canvas.Fill(ShapeUtility.At(0, 0, PlaceNumberWidth, Height), mVehicle.TeamColour, 2);
+        canvas.Fill(ShapeUtility.At(Width / 2 - .75f, Height, 1.5f, Math.Max(0, rect.Height - Height)), Theme.Bone);
     }
 
     public void HideAndClearVehicle()
@@ -342,7 +342,7 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
     private Vector3 mVehicleWorldPosition;
     private bool mIsPositionKnown;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.PlaceTopLeft(0, 0, 44, Height);
         ui.Node.Rect.IsInterpolatedBetweenFrames = true;
@@ -395,7 +395,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     public Icon icon;
     private ICarView? mVehicle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         (Width, mDefaultAnchorPosition) = (26, 74);
         ui.Node.Rect.PlaceTopLeft(0, 0, Width, Height);
@@ -424,13 +424,13 @@ public class UIAttackZoneIndicator : UIElement
 {
     private Vector3 mTargetPosition;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.PlaceTopLeft(0, 0, 30, 30);
         ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 14, Theme.Dark1.Alpha(.85f));
+        backing.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 14, Theme.DarkerNavy.Alpha(.85f));
         ui.Icon(out var icon, "attack", 20).Centre(20, 20);
         icon.Color = Theme.ColoursByRarity[3].Light;
     }

@@ -64,7 +64,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     public Label messageText, headerText;
     public Button closeButton;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 60;
         ui.ClickableBox(out openButton, flagBox => flagBox.Icon("flag", 22, TextColour.Bad).Centre(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);

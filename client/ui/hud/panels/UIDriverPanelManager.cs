@@ -128,7 +128,7 @@ internal static class PanelExtensions
     /// Lays out a pop-up with its title at the left and a button to close
     /// it at the right. Its content has to begin 44 below the top edge.
     /// </summary>
-    internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button closeButton, string text = "")
+    internal static UIDriverPanel Panel(this UIBuilder ui, out Label title, out Button closeButton, string text = "")
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Name(out title, text).AlongTop(28, 10, 16, 60);
@@ -136,7 +136,7 @@ internal static class PanelExtensions
         return ui.Panel();
     }
 
-    internal static UIDriverPanel Panel(this Ui ui)
+    internal static UIDriverPanel Panel(this UIBuilder ui)
     {
         if (ui.Node.Get<UIElementBackground>() == null) ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         return ui.Node.Add<UIDriverPanel>();

@@ -5,7 +5,7 @@ public class UIEngineModeIcon : UIElement
 {
     public Icon engineModeIcon;
 
-    protected override void Layout(Ui ui) => ui.Icon(out engineModeIcon, "engine", 24).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Icon(out engineModeIcon, "engine", 24).Fill();
 
     public static string GetIconName(EngineMode mode) => mode switch
     {
@@ -53,7 +53,7 @@ public class UIDrivingStyleIcon : UIElement
 {
     public Icon drivingStyleIcon;
 
-    protected override void Layout(Ui ui) => ui.Icon(out drivingStyleIcon, "neutral", 24).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Icon(out drivingStyleIcon, "neutral", 24).Fill();
 
     public void SetupIcon(ICarView vehicle) => SetupIcon(vehicle.DrivingStyle);
 

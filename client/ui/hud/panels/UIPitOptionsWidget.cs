@@ -27,7 +27,7 @@ public class UIPitOptionsWidget : UIElement
 
     public bool IsOpen => Node.IsSwitchedOn;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 340;
         ui.Panel(out _, out cancelPitButtons[0], Texts.ChoosePitWork);
@@ -142,7 +142,7 @@ public class UIPitOptionsWidget : UIElement
         pitTimeAndRejoinPlaceLabel.Text = GetPitStopForecastText(race, car, orders);
     }
 
-    private string GetPitStopForecastText(IRaceView race, ICarView car, ICarOrders orders)
+    private string GetPitStopForecastText(IReadOnlyRace race, ICarView car, IDriverOrderReceiver orders)
     {
         var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
         if (!isAnyWorkChosen && advice.ShouldPostponeStop) return advice.GetPostponeStopText();

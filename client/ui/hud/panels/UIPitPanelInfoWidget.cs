@@ -28,13 +28,13 @@ public class UIPitPanelInfoWidget : UIElement
     private UIPitStep mCurrentPitStep = UIPitStep.Count;
     private bool isPitting, mWasBeingServiced;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 88;
         ui.Panel().focusCamera = false;
         ui.Add(out carImage).Right(10, -42, 170, 56);
         tyreIcons = new UITyreWearIcon[carImage.wheels.Length];
-        for (var i = 0; i < tyreIcons.Length; i++) new Ui(carImage.wheels[i]).Add(out tyreIcons[i]).Fill().Hidden();
+        for (var i = 0; i < tyreIcons.Length; i++) new UIBuilder(carImage.wheels[i]).Add(out tyreIcons[i]).Fill().Hidden();
         ui.Row(row =>
         {
             states = row.AddMany<UIPitPanelStateLabel>((int)UIPitStep.Count);
@@ -47,7 +47,7 @@ public class UIPitPanelInfoWidget : UIElement
         ui.Box(dividers =>
         {
             progressDivideSliders = dividers.AddMany<Image>((int)UIPitStep.Count);
-            foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Dark2, false);
+            foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.DarkNavy, false);
         }).AlongBottom(8, 14, 14, 14);
     }
 
@@ -136,13 +136,13 @@ public class UIPitPanelInfoWidget : UIElement
         }
         if (step == UIPitStep.Count) return;
         var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
-        var value = GetTyreFuelOrRepairLevel(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
+        var value = InterpolateConditionOrFuel(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
         states[(int)step].UpdateState(value);
         if (step == UIPitStep.Tyres)
             foreach (var icon in tyreIcons) icon.UpdateCondition(value);
     }
 
-    private float GetTyreFuelOrRepairLevel(UIPitStep step, float share) => step switch
+    private float InterpolateConditionOrFuel(UIPitStep step, float share) => step switch
     {
         UIPitStep.Repairing => float.Lerp(mStartingCondition, mEndCondition, share),
         UIPitStep.Fuel => float.Lerp(mStartingFuel, mEndFuel, share),
@@ -166,7 +166,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void CompleteStep(UIPitStep step)
     {
         if (step == UIPitStep.Count) return;
-        states[(int)step].UpdateState(GetTyreFuelOrRepairLevel(step, 1));
+        states[(int)step].UpdateState(InterpolateConditionOrFuel(step, 1));
         states[(int)step].SetState(UIPitPanelStateLabel.State.Complete);
     }
 
@@ -196,7 +196,7 @@ public class UIPitPanelStateLabel : UIElement
     public Label name, percentageText;
     public Node activateObject;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(96, 40);
         ui.Add(out tyreIcon).At(0, 2, 36, 36);

@@ -9,7 +9,7 @@ public class UICarConditionWidget : UIPitOption
     private ICarView? mVehicle;
     private int mCondition = -1;
 
-    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, SelectableItemGraphic.ControlKind.Option, optionBox =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out repairToggle, SelectableItemGraphic.ControlKind.Option, optionBox =>
     {
         optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
         optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out repairContainer);
@@ -72,7 +72,7 @@ public class UIFuelWidget : UIPitOption
     private float currentTriggerTimer;
     private int mFuelChange;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Row(row =>
         {

@@ -6,7 +6,7 @@ public class UIRadioMessage : UIElement
 {
     public enum MessageMode { IconVisible, Open, Hidden }
 
-    private const float IconVisibleSeconds = 10, OpenMessageSeconds = 15, Height = 62, IconWidth = 64;
+    private const float IconVisibleSeconds = 10, MessageVisibleSeconds = 15, Height = 62, IconWidth = 64;
 
     /// <summary>Whether the message disappears when the car has finished, because it is of no use any more.</summary>
     public bool hideWhenSeenChequeredFlag = true;
@@ -44,7 +44,7 @@ public class UIRadioMessage : UIElement
     private int carID;
     private ICarView? mRacingVehicle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(IconWidth, Height);
         mWidth = ui.Node.GetOrAdd<LayoutElement>();
@@ -58,8 +58,8 @@ public class UIRadioMessage : UIElement
             message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 15, 32, 32);
         }).Fill().GetNode(out messageContainer).Hidden();
         ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mMessageTopicNode);
-        (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
-        new Ui(mMessageTopicNode).Text(out topicLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
+        (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.DarkerNavy.Alpha(.85f)));
+        new UIBuilder(mMessageTopicNode).Text(out topicLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mIconBackground).At(5, 4, 24, 20);
         ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
@@ -99,7 +99,7 @@ public class UIRadioMessage : UIElement
         mExpiresAtPitEntry = isCallToPits && car.Orders?.HasPassedPitEntry == false;
         mWasAlreadyOutOfRace = car.IsOutOfRace;
         mIcon.Name = isCallToPits ? "pit" : iconName;
-        (mIconBackground.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.Dark1, Theme.Bone);
+        (mIconBackground.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.DarkerNavy, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
         GameAccessForUI.Current.PlaySound("radioMessage");
 
@@ -118,7 +118,7 @@ public class UIRadioMessage : UIElement
         messageContainer.SetActive(mode == MessageMode.Open);
         mMessageTopicNode.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
-        mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenMessageSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1 };
+        mTimer = mTimerTotal = mode switch { MessageMode.Open => MessageVisibleSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1 };
         if (mode != MessageMode.Open) return;
         foreach (var other in mOtherMessages) if (other != this && other.mMode == MessageMode.Open) other.SetMode(MessageMode.Hidden);
         mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);

@@ -12,11 +12,11 @@ public class UISessionDriverActionsWidget : UIElement
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().GetLabel(out strategyButtonLabel).GetIcon(out mPitIcon).GetComponent(out mPitButtonGraphic);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
-        var cancelButtonContent = new Ui(cancelButton.Node);
+        var cancelButtonContent = new UIBuilder(cancelButton.Node);
         cancelButtonContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
         cancelButtonContent.Icon(out cancelButtonRepairIcon, "spanner", 14, TextColour.Soft).Right(8, 6, 14, 14);
     }
@@ -61,7 +61,7 @@ public class UISessionDriverActionsWidget : UIElement
     /// Whether the tutorial still forbids a pit stop. Its lesson about pit stops only begins when the tyres are worn, or when they don't
     /// suit the weather.
     /// </summary>
-    private static bool IsTooEarlyForPitLesson(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
+    private static bool IsTooEarlyForPitLesson(IReadOnlyRace race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 
     private void HighlightPitButton(bool isUrgent)
@@ -104,7 +104,7 @@ public class UIVehicleOrdersWidget : UIElement
 
     public DriverActions actionChosen => mActionChosen;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         foreach (var (action, text, icon) in OrderOptions)
         {
@@ -115,7 +115,7 @@ public class UIVehicleOrdersWidget : UIElement
             }).Grow();
         }
         row.Node.Add<ToggleGroup>().CanAllBeOff = true;
-        Ui.JoinGroup(row.Node);
+        UIBuilder.JoinGroup(row.Node);
     }, 8, stretch: true).Fill();
 
     protected override void OnCreate()

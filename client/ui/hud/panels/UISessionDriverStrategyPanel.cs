@@ -48,7 +48,7 @@ public class UISessionDriverStrategyPanel : UIElement
     private bool mSendMessage;
     private float mUpdateTimer, mPreviousCondition;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
         ui.Row(banner =>
@@ -78,14 +78,14 @@ public class UISessionDriverStrategyPanel : UIElement
     }
 
     /// <summary>Lays out the header of one of the panel's pages: the driver's portrait and a title.</summary>
-    private void Head(Ui optionsBox, Mode mode, string text)
+    private void Head(UIBuilder optionsBox, Mode mode, string text)
     {
         optionsBox.Panel(out var title, out closeButtons[(int)mode], text);
         title.Node.Rect.PlaceAlongTop(28, 10, 56, 60);
         optionsBox.Put("Head", out characterPortraits[(int)mode]).At(10, 4, 38, 38);
     }
 
-    private void Style(Ui row, DrivingStyle style)
+    private void Style(UIBuilder row, DrivingStyle style)
     {
         var i = (int)style;
         row.ClickableBox(out strategyButtons[i], content =>
@@ -126,7 +126,7 @@ public class UISessionDriverStrategyPanel : UIElement
         UpdateActiveContainers();
     }
 
-    private void SetupEngineModes(ICarView car, ICarOrders orders)
+    private void SetupEngineModes(ICarView car, IDriverOrderReceiver orders)
     {
         EngineMode[] modes = [.. orders.EngineModes.OrderBy(mode => Array.IndexOf(defaultUIOrder, mode))];
         for (var i = 0; i < engineModeOptions.Length; i++)
@@ -214,7 +214,7 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         modeStateLabel.SetLocalisedText(name);
         modeStateLabel.Color = Theme.GetTextColourOn(colour);
-        modeStateLabel.Node.GetAbove<SlantedBackground>()!.Color = colour;
+        modeStateLabel.Node.FindInSelfOrAncestors<SlantedBackground>()!.Color = colour;
         mNewDrivingModeBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopCoroutines();
@@ -262,14 +262,14 @@ public class UIEngineModeOptionButton : UIElement
 
     public EngineMode mode => mMode;
 
-    protected override void Layout(Ui ui) => ui.ClickableBox(out button, content =>
+    protected override void Layout(UIBuilder ui) => ui.ClickableBox(out button, content =>
     {
         content.Active(out activeContainer);
         content.Put("Dial", out dial).Centre(38, 38, 0, -41);
         dial.CatchesTouches = false;
         dial.Painter = (canvas, rect) =>
         {
-            using var linePaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.Dark0 };
+            using var linePaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.DarkestNavy };
             var ringBounds = rect.Inset(2, 2);
             canvas.DrawArc(ringBounds, 135, 270, false, linePaint);
             linePaint.Color = dial.Color;
@@ -307,7 +307,7 @@ public class UIEngineModeOptionButton : UIElement
 internal static class StrategyOptionExtensions
 {
     /// <summary>Adds a light frame, which is shown round the current mode.</summary>
-    internal static void Active(this Ui content, out Node container)
+    internal static void Active(this UIBuilder content, out Node container)
     {
         content.Put<Graphic>("Active", out var frame).Fill().GetNode(out container);
         frame.CatchesTouches = false;
@@ -315,9 +315,9 @@ internal static class StrategyOptionExtensions
     }
 
     /// <summary>Adds an icon and a value beside it, such as the fuel that an engine mode takes.</summary>
-    internal static PlacedElement Cost(this Ui content, string iconName, out Label value) => content.Row(valueRow =>
+    internal static PlacedElement Cost(this UIBuilder content, string iconName, out Label value) => content.Row(valueRow =>
     {
         valueRow.Icon(iconName, 14, TextColour.Faint);
-        valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
+        valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
     }, 4, Align.Centre).GetLabel(out value);
 }

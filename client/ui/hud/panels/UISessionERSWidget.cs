@@ -10,7 +10,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Two toggles for each energy mode, indexed by the mode: a small one below the battery charge, and a large one in the panel
     /// that explains the modes. The toggles of modes that the car doesn't have are hidden.
     /// </summary>
-    public Toggle[] modeToggles = [], modeTogglesInPanel = [];
+    public Toggle[] modeToggles = [], largeModeToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
     public UIDriverPanel panel = null!;
@@ -25,10 +25,10 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Whether the car has energy modes or boosts that the player can use.</summary>
     public bool isActive { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().GetIcon(out modeIcon).GetLabel(out modeLabel);
-        var button = new Ui(openButton.Node);
+        var button = new UIBuilder(openButton.Node);
         button.Text(out chargeLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(16, 4, 2, 10).ShrinkToFit(11);
         button.Icon("down", 10, TextColour.Good).Right(2, 7, 10, 10).GetNode(out harvestingArrow);
         button.Icon("up", 10, TextColour.Bad).Right(2, 7, 10, 10).GetNode(out depletingArrow);
@@ -46,7 +46,7 @@ public class UISessionERSWidget : UISessionInfoWidget
                 return toggle;
             });
             rows.Node.Add<ToggleGroup>().CanAllBeOff = true;
-            Ui.JoinGroup(rows.Node);
+            UIBuilder.JoinGroup(rows.Node);
         }, 3).Fill(0, Charge + 3).GetNode(out mModeColumn);
     }
 
@@ -62,7 +62,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Shows the battery charge with a toggle for each energy mode below it. If there is no room for the toggles, shows one large
     /// button instead.
     /// </summary>
-    private void LayoutEnergyButtons(bool hasRoomForModes)
+    private void LayoutEnergyModeToggles(bool hasRoomForModes)
     {
         mModeColumn.SetActive(hasRoomForModes);
         modeIcon.SetActive(!hasRoomForModes);
@@ -75,12 +75,12 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>Lays out the panel that explains each energy mode. It opens above the car's controls.</summary>
-    public void LayoutModePanel(Ui ui) => ui.Box(page =>
+    public void LayoutModePanel(UIBuilder ui) => ui.Box(page =>
     {
         panel = page.Panel(out _, out mCloseButton, Texts.EnergyModes);
         page.Row(row =>
         {
-            modeTogglesInPanel = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
+            largeModeToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
                 row.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
                 {
@@ -91,7 +91,7 @@ public class UISessionERSWidget : UISessionInfoWidget
                 return toggle;
             });
             row.Node.Add<ToggleGroup>().CanAllBeOff = true;
-            Ui.JoinGroup(row.Node);
+            UIBuilder.JoinGroup(row.Node);
             row.ClickableBox(out attackModeButton, content =>
             {
                 content.Icon(out var icon, "attack", 24).AlongTop(24, 10);
@@ -107,7 +107,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         }, 8, stretch: true).Fill(10, 44, 10, 10);
     }, "Energy").Height(142);
 
-    private static void AddNameAndAdvantage(Ui content, string name, string advantage)
+    private static void AddNameAndAdvantage(UIBuilder content, string name, string advantage)
     {
         content.Text(out _, name, TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
         content.Text(out _, advantage, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
@@ -115,7 +115,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
     public EnergyMode? FindMode(Control? control) =>
-        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(modeTogglesInPanel, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
+        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(largeModeToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
 
     public static string GetModeNameTextKey(EnergyMode mode) => mode switch
     {
@@ -171,7 +171,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var mode = (EnergyMode)i;
-            foreach (var toggles in new[] { modeToggles, modeTogglesInPanel }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
+            foreach (var toggles in new[] { modeToggles, largeModeToggles }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
         }
     }
 
@@ -183,9 +183,9 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             var hasMode = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
             modeToggles[i].SetActive(hasMode);
-            modeTogglesInPanel[i].SetActive(hasMode);
+            largeModeToggles[i].SetActive(hasMode);
         }
-        LayoutEnergyButtons(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
+        LayoutEnergyModeToggles(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
         base.Setup(car);
     }
@@ -209,10 +209,10 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static bool CanUseFanBoost(ICarView car) => car is { Orders.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceHudValues.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
-    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZoneEnd: not null };
+    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.WaypointCountToAttackZoneEnd: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
-    private static bool HasUsedAllBoosts(ICarView car, ICarOrders orders) => orders.EnergyModes.Count == 0
+    private static bool HasUsedAllBoosts(ICarView car, IDriverOrderReceiver orders) => orders.EnergyModes.Count == 0
         && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.IsEquippedWithFanBoost || car.FanBoostMode == FanBoostController.Mode.Used);
 
     private void UpdateAnimationStates(bool force)
@@ -239,7 +239,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.IsEquippedWithFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
-            (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
+            (backingFill.Value, modeIcon.Name) = (car.AttackModeTimeLeftFraction, "attack");
             foreach (var chargeIcon in new[] { harvestingArrow, depletingArrow, fullyCharged }) chargeIcon.SetActive(false);
         }
         else
@@ -257,30 +257,30 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// If the player has left the battery to the engineer, uses the energy when the battery is full, and charges the battery when
     /// it is empty.
     /// </summary>
-    private void ManageEnergyForPlayer(ICarView car, ICarOrders orders)
+    private void ManageEnergyForPlayer(ICarView car, IDriverOrderReceiver orders)
     {
         if (Clock.Time < mNextCheckTime) return;
         mNextCheckTime = Clock.Time + 1;
         if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
         var isSavingEnergy = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
-        if (!isSavingEnergy && car.EnergyCharge <= .05f) SetDefaultMode(orders);
-        else if (isSavingEnergy && car.EnergyCharge >= .95f)
+        if (!isSavingEnergy && car.StoredEnergyFraction <= .05f) SetDefaultMode(orders);
+        else if (isSavingEnergy && car.StoredEnergyFraction >= .95f)
             foreach (var mode in orders.EnergyModes.Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1)) orders.SetEnergyMode(mode);
     }
 
     private void ShowCharge(ICarView car)
     {
-        chargeLabel.Text = $"{(int)(car.EnergyCharge * 100)}%";
-        backingFill.Value = car.EnergyCharge;
-        harvestingArrow.SetActive(car.EnergyMode == EnergyMode.Harvest && car.EnergyCharge < 1);
+        chargeLabel.Text = $"{(int)(car.StoredEnergyFraction * 100)}%";
+        backingFill.Value = car.StoredEnergyFraction;
+        harvestingArrow.SetActive(car.EnergyMode == EnergyMode.Harvest && car.StoredEnergyFraction < 1);
         depletingArrow.SetActive(car.EnergyMode is not (EnergyMode.Harvest or EnergyMode.Off));
-        fullyCharged.SetActive(car.EnergyCharge >= 1 && !depletingArrow.IsSwitchedOn);
+        fullyCharged.SetActive(car.StoredEnergyFraction >= 1 && !depletingArrow.IsSwitchedOn);
         if (car.EnergyMode == mMode) return;
         mMode = car.EnergyMode;
         for (var i = 0; i < modeToggles.Length; i++)
         {
             modeToggles[i].SetWithoutEvent(i == (int)mMode);
-            modeTogglesInPanel[i].SetWithoutEvent(i == (int)mMode);
+            largeModeToggles[i].SetWithoutEvent(i == (int)mMode);
         }
         modeLabel.SetLocalisedText(GetModeNameTextKey(mMode));
         modeIcon.Name = GetIconName(mMode);
@@ -301,7 +301,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         UpdateWidget();
     }
 
-    private static void SetDefaultMode(ICarOrders orders)
+    private static void SetDefaultMode(IDriverOrderReceiver orders)
     {
         if (orders.EnergyModes.Contains(EnergyMode.Harvest)) orders.SetEnergyMode(EnergyMode.Harvest);
         else if (orders.EnergyModes.Contains(EnergyMode.Off)) orders.SetEnergyMode(EnergyMode.Off);
@@ -335,7 +335,7 @@ public class UISessionAttackModeWidget : UIElement
     private AttackModeController.Mode mMode = AttackModeController.Mode.Disabled;
     private int mGateDistanceWhenArmed;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 40;
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
@@ -372,7 +372,7 @@ public class UISessionAttackModeWidget : UIElement
     {
         if (mode == mMode) return;
         var isArming = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
-        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.GatesToAttackZoneEnd ?? 0;
+        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.WaypointCountToAttackZoneEnd ?? 0;
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
@@ -392,14 +392,14 @@ public class UISessionAttackModeWidget : UIElement
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSwitchedOn) return;
-        countdownLabel.Text = RaceHudValues.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
-        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
+        countdownLabel.Text = RaceHudValues.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeTimeLeftFraction);
+        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeTimeLeftFraction * countdownChevrons.Length) ? 1 : 0;
     }
 
     /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
-        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.GatesToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
+        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.WaypointCountToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
         vehicleDistanceSlider.Value = Math.Max(vehicleDistanceSlider.Value, 1 - share);
     }
 }

@@ -8,7 +8,7 @@ public class UISessionTraitsPanel : UIElement
     {
         public Label lapNumber, lapTime, gapToLeader, position;
 
-        protected override void Layout(Ui ui)
+        protected override void Layout(UIBuilder ui)
         {
             ui.Node.Rect.Height = 22;
             ui.Text(out lapNumber, "", TextStyles.SlantedNameSmall, TextColour.Faint).AlongLeft(26);
@@ -30,7 +30,7 @@ public class UISessionTraitsPanel : UIElement
     private int mLap = -1, mPosition = -1;
     private (int Count, float LastTime) mLaps;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         panel = ui.Panel(out driverName, out closeButton);
         driverName.IsPlainText = true;
@@ -74,7 +74,7 @@ public class UISessionTraitsPanel : UIElement
         var carTraits = car.Orders?.Traits ?? [];
         noTraitsLabel.SetActive(carTraits.Count == 0);
         Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, carTraits.Count * (UISessionTrait.RowHeight + 2));
-        Ui.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
+        UIBuilder.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
     }
 
     private void UpdateData()
@@ -136,7 +136,7 @@ public class UISessionTrait : UIElement
     public Node[] positiveTraitObjects = [], negativeTraitObjects = [];
     private Icon _sourceIcon = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = RowHeight;
         ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).GetNode(out activeObject);
@@ -150,14 +150,14 @@ public class UISessionTrait : UIElement
         ui.Small(out descriptionText, "", TextColour.Faint).AlongTop(18, 19, 28, 4).ShrinkToFit(11);
     }
 
-    private static Node AddColouredEdge(Ui ui, SkiaSharp.SKColor colour)
+    private static Node AddColouredEdge(UIBuilder ui, SkiaSharp.SKColor colour)
     {
         ui.Put<Image>("Edge", out var edge).AlongLeft(2, -6, 4, 4);
         (edge.Color, edge.CatchesTouches) = (colour, false);
         return edge.Node;
     }
 
-    public void Setup(TraitView trait, bool active)
+    public void Setup(TraitWithSource trait, bool active)
     {
         nameText.SetLocalisedText(trait.Trait.name);
         descriptionText.Text = Localisation.Localise(trait.Trait.description, trait.Trait.SetupLocalisation());
@@ -185,7 +185,7 @@ public class UIActiveTraitsIcon : UIElement
     private int mActiveTraitsCount = -1;
     private float mSecondsUntilUpdate;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Icon(out starIcon, "star", 16, TextColour.Soft).Fill();
         animator = starIcon.Node.Add<Animator>();

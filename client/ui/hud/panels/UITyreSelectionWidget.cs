@@ -16,14 +16,14 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>Whether the player is about to confirm the pit stop. While this is true, no other tyres are selected for him.</summary>
     public bool IsBeingConfirmed { get; set; }
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Add(out currentTyre).Grow();
         tyreWidgets = row.AddMany<UITyreEntry>(5);
         foreach (var entry in tyreWidgets) new PlacedElement(entry.Node).Grow();
         tyreEntryGroup = row.Node.Add<ToggleGroup>();
         tyreEntryGroup.CanAllBeOff = true;
-        Ui.JoinGroup(row.Node);
+        UIBuilder.JoinGroup(row.Node);
     }, 8, stretch: true).Fill();
 
     protected override void OnCreate()
@@ -56,7 +56,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// the recommended set has it, or if it suits the amount of water in the first lap after the stop.
     /// </summary>
     /// <returns>The set to select for the player: the recommended one if a stop is due or in the tutorial; otherwise null.</returns>
-    private Compound? UpdateRecommendation(IRaceView race, ICarView car)
+    private Compound? UpdateRecommendation(IReadOnlyRace race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
         Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceHudValues.IsTutorialRace ? null : advice.Tyres;
@@ -65,7 +65,7 @@ public class UITyreSelectionWidget : UIPitOption
         currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
         return advice.IsStopDue || RaceHudValues.IsTutorialRace ? advice.Tyres : null;
 
-        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.TimeLossOnPlansFirstLap.IsSuitable(tread));
+        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.WetTrackTimeLossOnFirstLap.IsSuitable(tread));
     }
 
     private void ChooseTyres(Compound? set)
@@ -124,7 +124,7 @@ public class UITyreEntry : UIElement
     /// <summary>How many more laps the set lasts.</summary>
     public float lapsLeft { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Add(out tyreIcon).Centre(44, 44, 0, -44);
         card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
@@ -151,7 +151,7 @@ public class UITyreEntry : UIElement
         AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).GetNode(out notRecommendedObject);
     }).Fill().GetComponent(out mToggleGraphic).With<SelectableItemGraphic>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.SoftTextColour, Theme.TextOnLight));
 
-    private static PlacedElement AddSuitabilityLabel(Ui card, string text, TextColour colour)
+    private static PlacedElement AddSuitabilityLabel(UIBuilder card, string text, TextColour colour)
     {
         var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
@@ -167,7 +167,7 @@ public class UITyreEntry : UIElement
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
         statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
-        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mToggleGraphic.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mToggleGraphic.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
         else mToggleGraphic.AddTintedGraphic(estimatedLapsText, Theme.SoftTextColour, Theme.TextOnLight);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);

@@ -17,7 +17,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     public Node setupInfoContainer;
     private ICarView? mVehicle;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Text(out driverPositionLabel, "", TextStyles.Title).Width(72);
         row.Column(nameColumn =>
@@ -83,7 +83,7 @@ public class UIDriverStaminaWidget : UIElement
 {
     public ValueBar maximumStaminaSlider, currentStaminaSlider;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(96, 20);
         ui.Bar(out maximumStaminaSlider).AlongTop(6);

@@ -74,7 +74,7 @@ public class UIDriverInformationHelper : Component
                 break;
             case ComponentType.AttackModeIcon:
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
-                if (attackModeIconFill != null) attackModeIconFill.Value = vehicle.AttackModeCharge;
+                if (attackModeIconFill != null) attackModeIconFill.Value = vehicle.AttackModeTimeLeftFraction;
                 break;
             case ComponentType.TeamProfilePic when vehicle.Team != mTeam:
                 mTeam = vehicle.Team;

@@ -8,7 +8,7 @@ public class UIFollowedCarWidget : UIElement
     public UIDriverInformationHelper carDataLabels;
     private float _secondsUntilUpdate;
 
-    protected override void Layout(Ui card)
+    protected override void Layout(UIBuilder card)
     {
         card.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         carDataLabels = card.Node.Add<UIDriverInformationHelper>();
@@ -39,7 +39,7 @@ public class UIFollowedCarWidget : UIElement
             Shown.DrivingStyle, Shown.LapTime }) carDataLabels.Show(type);
     }
 
-    private Icon Sign(Ui row, Shown type, string name)
+    private Icon Sign(UIBuilder row, Shown type, string name)
     {
         row.Icon(out var icon, name, 14).GetNode(out var iconNode).Hidden();
         carDataLabels.Show(type, iconNode);

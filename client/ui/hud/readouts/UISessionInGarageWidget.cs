@@ -4,7 +4,7 @@ public class UISessionInGarageWidget : UIElement
     public Label label;
     private ICarView? mVehicle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Text(out label, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).Fill(2, 0, 2).ShrinkToFit(11);
         (label.Wrap, label.Vertical) = (true, Align.Centre);
@@ -14,5 +14,5 @@ public class UISessionInGarageWidget : UIElement
     public void CleanUpReferences() => mVehicle = null;
 
     protected override void OnActivate() =>
-        label.SetLocalisedText(Texts.InTheGarage, mVehicle == null || RaceHudValues.SampleRaceView != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
+        label.SetLocalisedText(Texts.InTheGarage, mVehicle == null || RaceHudValues.DisplayedRaceOverride != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
 }

@@ -44,7 +44,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
     public DrivingStyleArrow[] drivingStyleArrows = [];
     private (int Compound, int Stops) mTyreSet = (-1, 0);
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).GetNode(out var wornOutBackground).Hidden();
         field.CatchesTouches = false;
@@ -62,13 +62,13 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         ui.Small(out lapsLabel).At(62, 26, 33, 18).ShrinkToFit(10);
     }
 
-    private static Node AddArrow(Ui ui, bool isForHighWear)
+    private static Node AddArrow(UIBuilder ui, bool isForHighWear)
     {
         ui.Box(arrowBox =>
         {
             arrowBox.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
-            disc.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Dark1);
+            disc.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, Theme.DarkerNavy);
             arrowBox.Icon(isForHighWear ? "up" : "down", 14, isForHighWear ? TextColour.Bad : TextColour.Good).Centre(14, 14);
         }).At(24, 31, 18, 18).GetNode(out var arrow).Hidden();
         return arrow;
@@ -114,7 +114,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     private Node mLock = null!, mFuelIcon = null!, mFuelRateIcons = null!, mLaps = null!, mLapIcon = null!;
     private float mCachedLapsRemaining = -1;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(iconBox =>
         {
@@ -174,7 +174,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         fuelLevelLabel.Text = RaceHudValues.FormatDecimal(Math.Max(0, laps), "0.00");
     }
 
-    private void SetupFuelLevel(IRaceView race, ICarView car)
+    private void SetupFuelLevel(IReadOnlyRace race, ICarView car)
     {
         fuelLevelWidget.SetPinNormalizedRotation(car.FuelLevel);
         var hasEnoughFuel = car.FuelLapsLeft + car.CompletedLaps + car.LapProgress >= race.LapCount;
@@ -214,7 +214,7 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
     public ValueBar batterySlider;
     public Label chargeLabel, deltaLabel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Icon(out batteryImage, "battery", 15).At(0, 6, 15, 15);
         ui.Name(out chargeLabel).At(17, 3, 46, 22);
@@ -243,7 +243,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 {
     public Label firstTimeLabel, secondTimeLabel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Icon("up", 12, TextColour.Faint).At(0, 8, 12, 12);
         ui.Text(out firstTimeLabel, "", TextStyles.SlantedNameSmall).At(16, 5, 46, 18).ShrinkToFit(12);
@@ -279,7 +279,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
     public UIReliabilityWidget widget;
     public Node warningState;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<Graphic>("Warning", out var warning).Fill().GetNode(out warningState).Hidden();
         warning.CatchesTouches = false;
@@ -303,7 +303,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     public Label carConditionLabel;
     public Node warningState;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Colour", out carConditionColor).Fill();
         ui.Icon(out carIcon, "spanner", 14).At(5, 4, 14, 14);
@@ -327,7 +327,7 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     public Label pitlaneTime, pitStopTime;
     private float _pitLaneSeconds, _pitStopSeconds;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Icon("pit", 14, TextColour.Soft).At(0, 7, 14, 14);
         ui.Text(out pitlaneTime, "", TextStyles.SlantedNameSmall).At(19, 5, 44, 18);
@@ -358,11 +358,11 @@ public class UIReliabilityWidget : UIElement
     public ValueBar greenSlider, redSlider;
     public Icon greenZoneArrow, redZoneArrow;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.88f), 3);
+        backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DarkerNavy.Alpha(.88f), 3);
         ui.Icon(out greenZoneArrow, "spanner", 11, TextColour.Soft).At(4, 4, 11, 11);
         ui.Icon(out redZoneArrow, "warning", 11, TextColour.Bad).At(4, 4, 11, 11).Hidden();
         ui.Text(out reliabilityPercentagelabel, "", TextStyles.Small, alignment: Align.End).AlongTop(16, 1, 14, 4);
@@ -393,21 +393,21 @@ public class UIGauge : UIElement
     public Graphic pin;
     private Graphic _dialGraphic = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Scale", out _dialGraphic).Fill();
         _dialGraphic.CatchesTouches = false;
         _dialGraphic.Painter = static (canvas, rect) =>
         {
             using var arcPaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4, Color = Theme.Bone.Alpha(.3f) };
-            canvas.DrawArc(Shapes.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, arcPaint);
+            canvas.DrawArc(ShapeUtility.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, arcPaint);
         };
         ui.Put("Pin", out pin).Fill();
         pin.CatchesTouches = false;
         pin.Node.Rect.Pivot = new(.5f, 0);
         pin.Painter = static (canvas, rect) =>
         {
-            canvas.Fill(Shapes.At(6, rect.Height - 4, rect.MidX - 6, 3), Theme.Bone, 1.5f);
+            canvas.Fill(ShapeUtility.At(6, rect.Height - 4, rect.MidX - 6, 3), Theme.Bone, 1.5f);
             canvas.DrawDisc(rect.MidX, rect.Height - 2.5f, 4, Theme.Bone);
         };
     }

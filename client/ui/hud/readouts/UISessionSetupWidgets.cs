@@ -6,7 +6,7 @@ public class UISessionSetupImpactWidget : UISessionInfoWidget
     public Label setupTimeText;
     public bool isOn;
 
-    protected override void Layout(Ui ui) => ui.Small(out setupTimeText, "-").Fill();
+    protected override void Layout(UIBuilder ui) => ui.Small(out setupTimeText, "-").Fill();
 
     public override void SetVisibility(bool show)
     {
@@ -21,7 +21,7 @@ public class UISessionStaminaWidget : UISessionInfoWidget
     public UIDriverStaminaWidget staminaWidget;
     public bool isOn;
 
-    protected override void Layout(Ui ui) => ui.Add(out staminaWidget).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Add(out staminaWidget).Fill();
 
     public override void SetVisibility(bool show)
     {
@@ -36,7 +36,7 @@ public class UISessionSendingOutInfoWidget : UISessionInfoWidget
     public ValueBar setupProgress;
     public Label timeRemaining;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Small(out timeRemaining, "-").AlongTop(20);
         ui.Bar(out setupProgress).AlongBottom(4, 4);

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Finds the tyres that suit a water level on the track, and the colours for both.</summary>
 internal static class WeatherGraph
 {
-    public const int SectorsPerLap = 12;
+    public const int ColumnsPerLap = 12;
 
     /// <summary>For how many laps ahead the player is shown which tyres he will need.</summary>
     public const int LapsAheadForTyreAdvice = 3;
@@ -22,7 +22,7 @@ internal static class WeatherGraph
     public static Tread GetBestTread(float water) => TreadLapTimeLosses.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
-    public static IReadOnlyList<Compound>? GetAvailableCompounds(IRaceView race) => race.GetPlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
+    public static IReadOnlyList<Compound>? GetAvailableCompounds(IReadOnlyRace race) => race.GetPlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
 
     /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
     public static Compound GetCompoundFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
@@ -43,7 +43,7 @@ internal static class WeatherGraph
     /// <summary>Mixes the colours of the treads, by how well each one suits the water.</summary>
     public static SKColor MixTyreColoursForWater(float water)
     {
-        var colour = Theme.Mix(Theme.Dark0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
+        var colour = Theme.Mix(Theme.DarkestNavy, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
         colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
         return Theme.Mix(colour, UIColors.instance.forecastWetTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.HeavyTread, water));
     }
@@ -57,9 +57,9 @@ public class WeatherLapForecast : UIElement
 
     public Label lapTitle;
     public Graphic sectors;
-    private readonly float[] _waterLevels = new float[WeatherGraph.SectorsPerLap];
+    private readonly float[] _waterLevels = new float[WeatherGraph.ColumnsPerLap];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Width = MinWidth;
         ui.Put("Sectors", out sectors).Fill(0, 4, 0, 16);
@@ -68,7 +68,7 @@ public class WeatherLapForecast : UIElement
         ui.Text(out lapTitle, "", TextStyles.Small, TextColour.Faint).AlongBottom(16, 0, 3);
     }
 
-    public void Setup(IRaceView race, int lapIndex)
+    public void Setup(IReadOnlyRace race, int lapIndex)
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
         for (var i = 0; i < _waterLevels.Length; i++) _waterLevels[i] = race.GetTrackWaterAt((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
@@ -81,9 +81,9 @@ public class WeatherLapForecast : UIElement
         for (var i = 0; i < _waterLevels.Length; i++)
         {
             var height = 3 + (rect.Height - 3) * Math.Clamp(_waterLevels[i], 0, 1);
-            canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTyreColoursForWater(_waterLevels[i]));
+            canvas.Fill(ShapeUtility.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTyreColoursForWater(_waterLevels[i]));
         }
-        canvas.Fill(Shapes.At(0, 0, 1, rect.Height), Theme.LineColour);
+        canvas.Fill(ShapeUtility.At(0, 0, 1, rect.Height), Theme.LineColour);
     }
 }
 
@@ -118,14 +118,14 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>Whether the graph is always open, as in a dialog.</summary>
     public bool IsAlwaysOpen { get; set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
-            lapScroll.Node.Get<ClippingArea>()!.Margins = default;
+            box.ScrollableRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
+            lapScroll.Node.Get<ClippingArea>()!.OuterMargins = default;
             box.Put("Needle", out mRaceProgressNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mRaceProgressNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
             mRaceProgressNeedle.CatchesTouches = false;
@@ -167,7 +167,7 @@ public class NewWeatherForecastWidget : UIElement
         for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
         for (var i = 0; i < Math.Max(race.LapCount, lapForecasts.Count); i++)
         {
-            if (i == lapForecasts.Count) lapForecasts.Add(Ui.Make<WeatherLapForecast>(lapScroll.Content));
+            if (i == lapForecasts.Count) lapForecasts.Add(UIBuilder.Make<WeatherLapForecast>(lapScroll.Content));
             lapForecasts[i].SetActive(i < race.LapCount);
             if (i < race.LapCount) lapForecasts[i].Setup(race, i);
         }
@@ -181,7 +181,7 @@ public class NewWeatherForecastWidget : UIElement
     /// <param name="water">The water on the track, from 0 for dry to 1.</param>
     public static float GetCompoundTimeCost(Compound compound, float water) => TreadLapTimeLosses.On(water)[TyreSet.GetTread(compound)];
 
-    private void SetRecommendedTyre(IRaceView race)
+    private void SetRecommendedTyre(IReadOnlyRace race)
     {
         weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
         waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
@@ -195,7 +195,7 @@ public class NewWeatherForecastWidget : UIElement
         var isTyreChangeDue = next != tread && offer is not [_];
         mTyreChangeArrow.SetActive(isTyreChangeDue);
 
-        Ui.Fill(tyres, isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
+        UIBuilder.Fill(tyres, isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void Show(bool show)
@@ -204,7 +204,7 @@ public class NewWeatherForecastWidget : UIElement
         SetActive(show);
     }
 
-    private void UpdateShowWeatherWidget(IRaceView race)
+    private void UpdateShowWeatherWidget(IReadOnlyRace race)
     {
         if (mHasOpened || RaceHudValues.IsTutorialRace) return;
         for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
@@ -214,7 +214,7 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>
     /// Opens the weather graph, and updates the recommended tyres at once. Otherwise they are only updated twelve times a lap.
     /// </summary>
-    private void Open(IRaceView race)
+    private void Open(IReadOnlyRace race)
     {
         mHasOpened = true;
         SetRecommendedTyre(race);
@@ -241,7 +241,7 @@ public class NewWeatherForecastWidget : UIElement
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
         constantUpdateTimer = UPDATE_TIME_INTERVAL;
         var lapIndex = Math.Max(race.LeaderLap - 1, 0);
-        var sector = GetSectorFromNormalized(race.RaceProgress * race.LapCount - lapIndex, WeatherGraph.SectorsPerLap);
+        var sector = GetSectorFromNormalized(race.RaceProgress * race.LapCount - lapIndex, WeatherGraph.ColumnsPerLap);
         if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
         else if (waterWarning.IsSwitchedOn) UpdateWrongTyres();
     }
@@ -253,14 +253,14 @@ public class NewWeatherForecastWidget : UIElement
     }
 
     /// <summary>Scrolls the weather graph, so that its needle points to the current part of the race.</summary>
-    private void UpdateWeatherGraph(IRaceView race, int lapIndex, int sector)
+    private void UpdateWeatherGraph(IReadOnlyRace race, int lapIndex, int sector)
     {
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
         // In a short race the laps are wider, so that they fill the graph.
         mWidth = lapScroll.Node.Rect.Width;
         var width = Math.Max(WeatherLapForecast.MinWidth, (mWidth - End) / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = width;
-        var currentMomentX = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
+        var currentMomentX = (lapIndex + (sector + .5f) / WeatherGraph.ColumnsPerLap) * width;
         var scrollRange = Math.Max(1, race.LapCount * width + End - mWidth);
         (mScrollStartPosition, mScrollEndPosition, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((currentMomentX - needleOffset) / scrollRange, 0, 1), 0);
         mRaceProgressNeedle.Node.Rect.PlaceAlongLeft(2, 8 + currentMomentX - mScrollEndPosition * scrollRange, 2, 14);

@@ -21,7 +21,7 @@ public class SmallWeatherForecastWidget : UIElement
     private Node mForecastNode = null!;
     private Animator weatherIconChangeAnimator = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.CrossAxisAlignment, row.PaddingLeft, row.PaddingRight, row.ShouldFitContentWidth) = (8, Align.Centre, 14, 14, true);
@@ -56,7 +56,7 @@ public class SmallWeatherForecastWidget : UIElement
         UpdateForecastUI(race);
     }
 
-    private void UpdateForecastUI(IRaceView race)
+    private void UpdateForecastUI(IReadOnlyRace race)
     {
         var change = WeatherLapData.GetCurrentWaterLevelChange(race);
         WeatherLapData.Show(waterLevelChange, change);

@@ -11,7 +11,7 @@ public class WeatherForecastDialogBox : UIDialogBox
     private Icon _waterLevelChangeIcon = null!;
     private float _secondsUntilRefresh;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 0, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(640, 0, dialog =>
     {
         (hideScreenCanvases, disableSessionCamera) = (false, false);
         dialog.Title(Texts.WaterOnTrack);
@@ -45,7 +45,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         Open();
     }
 
-    private void Refresh(IRaceView race)
+    private void Refresh(IReadOnlyRace race)
     {
         _secondsUntilRefresh = 1;
         var change = WeatherLapData.GetCurrentWaterLevelChange(race);

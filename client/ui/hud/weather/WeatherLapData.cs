@@ -25,7 +25,7 @@ public sealed class WeatherLapData
     }
 
     /// <summary>Whether the water level on the track is rising or falling now, and how quickly.</summary>
-    public static WaterLevelChange GetCurrentWaterLevelChange(IRaceView race)
+    public static WaterLevelChange GetCurrentWaterLevelChange(IReadOnlyRace race)
     {
         var data = new WeatherLapData();
         data.Setup(race.LeaderLap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.RaceProgress - .05f)));
@@ -55,7 +55,7 @@ public class UIWeatherIcon : UIElement
     public string[] weatherIcons = ["sun", "cloud", "rain", "rain", "rain", "cloud", "storm"];
     private Icon mImage = null!;
 
-    protected override void Layout(Ui ui) => ui.Icon(out mImage, "sun", 24).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Icon(out mImage, "sun", 24).Fill();
 
     public void SetIcon(RainType rain, CloudType cloud)
     {

@@ -7,7 +7,7 @@ public class WeatherLapInformationBar : UIElement
     public Node currentLapHighlight;
     public UITyreIcon[] tyreImages;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(60, 92);
         ui.Put<Graphic>("Current", out var highlight).Fill().GetNode(out currentLapHighlight);
@@ -36,7 +36,7 @@ public class WeatherLapInformationBar : UIElement
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelChange.SetActive(isCurrentLap || isForecast);
         WeatherLapData.Show(waterLevelChange, lap.waterLevelChange);
-        Ui.Fill(tyreImages, WeatherGraph.GetCompoundsFor(WeatherGraph.GetBestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
+        UIBuilder.Fill(tyreImages, WeatherGraph.GetCompoundsFor(WeatherGraph.GetBestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void ShowWaterLevel(float water)
@@ -72,7 +72,7 @@ public class MiniWeatherForecastWidget : UIElement
     private readonly WeatherLapData mLap = new();
     private int mLapNumberOnLastUpdate = -1;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         informationBar = row.AddMany<WeatherLapInformationBar>(BarCount);
         foreach (var lapWeather in informationBar) new PlacedElement(lapWeather.Node).Grow();
@@ -81,7 +81,7 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceHudValues.SampleRaceView != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceHudValues.DisplayedRaceOverride != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {
@@ -90,7 +90,7 @@ public class MiniWeatherForecastWidget : UIElement
         informationBar[0].UpdateWithCurrentData();
     }
 
-    public void UpdateUI(IRaceView race)
+    public void UpdateUI(IReadOnlyRace race)
     {
         mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
         var offer = WeatherGraph.GetAvailableCompounds(race);

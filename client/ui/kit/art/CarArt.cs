@@ -19,7 +19,7 @@ public static class CarArt
     /// <param name="hasDriver">Whether a driver sits in the car.</param>
     public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isMoving = false, bool hasDriver = true)
     {
-        using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
+        using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
             case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, isMoving); break;
@@ -42,7 +42,7 @@ public static class CarArt
         {
             var (height, length) = (34 + i * 15, 300 + i * 37 % 130);
             var lightStreak = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
-            canvas.Fill(lightStreak, Shapes.HorizontalGradient(lightStreak, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
+            canvas.Fill(lightStreak, ShapeUtility.HorizontalGradient(lightStreak, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
         }
         Draw(canvas, livery, series, number, isMoving: true);
         canvas.Restore();
@@ -74,12 +74,12 @@ public static class CarArt
         canvas.Restore();
         canvas.Fill(EngineCover, livery.Secondary);
         canvas.Fill(SunlitEdge, Theme.PanelEdgeHighlight.Alpha(.45f));
-        canvas.Fill(Sidepod, Theme.Mix(livery.Primary, Theme.Dark0, .35f));
+        canvas.Fill(Sidepod, Theme.Mix(livery.Primary, Theme.DarkestNavy, .35f));
         canvas.Fill(FrontWing, livery.Secondary);
         if (hasDriver)
         {
             canvas.DrawDisc(217, 55, 8.5f, livery.Tertiary);
-            canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Dark0, 2);
+            canvas.Fill(ShapeUtility.At(217, 52, 9, 5), Theme.DarkestNavy, 2);
         }
         canvas.Stroke(Halo, Theme.FromHex("14151F"), 4.5f);
         DrawWheel(canvas, 94, 88, 27, 1, isMoving);
@@ -102,11 +102,11 @@ public static class CarArt
     }
 
     private static void DrawBodyShading(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
-        [Theme.PanelEdgeHighlight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
+        [Theme.PanelEdgeHighlight.Alpha(.3f), SKColors.Transparent, Theme.DarkestNavy.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
 
     private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isSpinning)
     {
-        canvas.DrawDisc(x, y, radius, Theme.Mix(Theme.Dark0, Theme.FromHex("17171F"), light));
+        canvas.DrawDisc(x, y, radius, Theme.Mix(Theme.DarkestNavy, Theme.FromHex("17171F"), light));
         using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
         if (isSpinning)
         {

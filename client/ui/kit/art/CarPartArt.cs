@@ -7,7 +7,7 @@ public static class CarPartArt
 
     public static void Floor(SKCanvas canvas, float halfWidth)
     {
-        using var paint = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true };
+        using var paint = new SKPaint { Color = Theme.DarkestNavy.Alpha(.55f), IsAntialias = true };
         canvas.DrawOval(0, 2, halfWidth, 6.5f, paint);
     }
 
@@ -16,25 +16,25 @@ public static class CarPartArt
         Floor(canvas, 80);
         for (var i = -1; i <= 1; i++)
         {
-            canvas.Fill(Shapes.At(i * 32 - 5, -93, 10, 16), Theme.FromHex("5C627C"));
-            canvas.Fill(Shapes.At(i * 32 - 10, -100, 20, 8), Steel);
+            canvas.Fill(ShapeUtility.At(i * 32 - 5, -93, 10, 16), Theme.FromHex("5C627C"));
+            canvas.Fill(ShapeUtility.At(i * 32 - 10, -100, 20, 8), Steel);
         }
-        using (var head = Shapes.Polygon((-48, -80, 0), (48, -80, 0), (64, -54, 0), (-64, -54, 0))) canvas.Fill(head, Theme.FromHex("343850"));
+        using (var head = ShapeUtility.Polygon((-48, -80, 0), (48, -80, 0), (64, -54, 0), (-64, -54, 0))) canvas.Fill(head, Theme.FromHex("343850"));
         for (var i = -1; i <= 1; i++)
         {
-            using var cover = Shapes.Polygon((i * 32 - 13, -76, 1), (i * 32 + 13, -76, 1), (i * 32 + 17, -56, 0), (i * 32 - 17, -56, 0));
+            using var cover = ShapeUtility.Polygon((i * 32 - 13, -76, 1), (i * 32 + 13, -76, 1), (i * 32 + 17, -56, 0), (i * 32 - 17, -56, 0));
             canvas.Fill(cover, coverColour);
-            canvas.Fill(Shapes.At(i * 32 - 10, -74, 20, 4), SKColors.White.Alpha(.28f));
+            canvas.Fill(ShapeUtility.At(i * 32 - 10, -74, 20, 4), SKColors.White.Alpha(.28f));
         }
-        using (var block = Shapes.Polygon((-67, -54, 0), (67, -54, 0), (75, -42, 0), (75, -12, 0), (63, 0, 0), (-63, 0, 0), (-75, -12, 0), (-75, -42, 0)))
-            canvas.Fill(block, Shapes.Down(new SKRect(0, -54, 1, 0), Steel, Theme.FromHex("2E3248")));
+        using (var block = ShapeUtility.Polygon((-67, -54, 0), (67, -54, 0), (75, -42, 0), (75, -12, 0), (63, 0, 0), (-63, 0, 0), (-75, -12, 0), (-75, -42, 0)))
+            canvas.Fill(block, ShapeUtility.Down(new SKRect(0, -54, 1, 0), Steel, Theme.FromHex("2E3248")));
         for (var i = 0; i < 4; i++)
         {
             using var pipe = SKPath.ParseSvgPathData($"M{-58 + i * 22} -37C{-58 + i * 22} -18 {-44 + i * 19} {-8 - i * 3} {-18 + i * 17} {-5 - i * 4}")!;
             canvas.Stroke(pipe, Copper, 8);
             canvas.Stroke(pipe, Theme.FromHex("E2B27C"), 2);
         }
-        canvas.DrawDisc(57, -27, 18, Theme.Dark0);
+        canvas.DrawDisc(57, -27, 18, Theme.DarkestNavy);
         canvas.DrawDisc(57, -27, 15.5f, Steel);
         canvas.DrawDisc(57, -27, 11, DarkMetal);
         canvas.DrawDisc(57, -27, 5, coverColour);
@@ -54,7 +54,7 @@ public static class CarPartArt
             canvas.Save();
             canvas.Translate(x, y);
             canvas.RotateDegrees(i * 360f / toothCount);
-            using var tooth = Shapes.Polygon((-4, -radius, 1), (4, -radius, 1), (6, -radius * .78f, 0), (-6, -radius * .78f, 0));
+            using var tooth = ShapeUtility.Polygon((-4, -radius, 1), (4, -radius, 1), (6, -radius * .78f, 0), (-6, -radius * .78f, 0));
             canvas.Fill(tooth, colour);
             canvas.Restore();
         }
@@ -64,7 +64,7 @@ public static class CarPartArt
         canvas.DrawArc(new SKRect(x - highlightRadius, y - highlightRadius, x + highlightRadius, y + highlightRadius), -78, 62, false, light);
         canvas.DrawDisc(x, y, radius * .6f, DarkMetal);
         canvas.DrawDisc(x, y, radius * .42f, colour);
-        canvas.DrawDisc(x, y, radius * .16f, Theme.Dark0);
+        canvas.DrawDisc(x, y, radius * .16f, Theme.DarkestNavy);
     }
 
     public static void Brakes(SKCanvas canvas)
@@ -78,21 +78,21 @@ public static class CarPartArt
         }
         canvas.DrawDisc(0, -42, 18, DarkMetal);
         canvas.DrawDisc(0, -42, 12, Copper);
-        using var caliper = Shapes.Polygon((18, -84, 4), (46, -70, 4), (50, -30, 4), (30, -34, 4));
+        using var caliper = ShapeUtility.Polygon((18, -84, 4), (46, -70, 4), (50, -30, 4), (30, -34, 4));
         canvas.Fill(caliper, Theme.FromHex("E8452C"));
     }
 
     public static void Suspension(SKCanvas canvas)
     {
         Floor(canvas, 40);
-        canvas.Fill(Shapes.At(-5, -96, 10, 94), Theme.FromHex("5C627C"), 2);
+        canvas.Fill(ShapeUtility.At(-5, -96, 10, 94), Theme.FromHex("5C627C"), 2);
         for (var i = 0; i < 6; i++)
         {
-            using var coil = Shapes.Polygon((-24, -74 + i * 11, 3), (24, -80 + i * 11, 3), (24, -73 + i * 11, 3), (-24, -67 + i * 11, 3));
+            using var coil = ShapeUtility.Polygon((-24, -74 + i * 11, 3), (24, -80 + i * 11, 3), (24, -73 + i * 11, 3), (-24, -67 + i * 11, 3));
             canvas.Fill(coil, i % 2 == 0 ? Theme.FromHex("E8452C") : Theme.FromHex("C2512B"));
         }
-        canvas.Fill(Shapes.At(-16, -10, 32, 10), Steel, 2);
-        canvas.Fill(Shapes.At(-16, -94, 32, 9), Steel, 2);
+        canvas.Fill(ShapeUtility.At(-16, -10, 32, 10), Steel, 2);
+        canvas.Fill(ShapeUtility.At(-16, -94, 32, 9), Steel, 2);
     }
 }
 
@@ -114,7 +114,7 @@ public sealed class PartOrTrophyPicture : CachedGraphic
     {
         canvas.Save();
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Top, BackgroundBottomColour));
+        canvas.Fill(box, ShapeUtility.Down(box, Top, BackgroundBottomColour));
         if (Glow.Alpha > 0)
             canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Width * At, box.Height * .82f), box.Height, [Glow, Glow.WithAlpha(0)], null, SKShaderTileMode.Clamp));
         canvas.Restore();
@@ -127,7 +127,7 @@ public sealed class PartOrTrophyPicture : CachedGraphic
             case PartOrTrophy.Gearbox: CarPartArt.DrawGears(canvas); break;
             case PartOrTrophy.Brakes: CarPartArt.Brakes(canvas); break;
             case PartOrTrophy.Suspension: CarPartArt.Suspension(canvas); break;
-            case PartOrTrophy.Trophy: IconArt.Draw(canvas, "trophy", Shapes.At(-48, -106, 96, 96), MainColour); break;
+            case PartOrTrophy.Trophy: IconArt.Draw(canvas, "trophy", ShapeUtility.At(-48, -106, 96, 96), MainColour); break;
         }
     }
 }

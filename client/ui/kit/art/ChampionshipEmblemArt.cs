@@ -27,7 +27,7 @@ public static class ChampionshipEmblemArt
         Sprite CreateIconEmblem(string icon, SKColor colour) => Sign(canvas =>
         {
             DrawBackground(canvas, Parts.Value["field 1"], colour);
-            IconArt.Draw(canvas, icon, Shapes.At(24, 24, 52, 52), Theme.Bone);
+            IconArt.Draw(canvas, icon, ShapeUtility.At(24, 24, 52, 52), Theme.Bone);
         });
 
         Sprite Sign(Action<SKCanvas> draw) => new DrawnSprite(100, 100, (canvas, box, tint) =>
@@ -60,7 +60,7 @@ public static class ChampionshipEmblemArt
         canvas.Fill(field, colour);
         canvas.Save();
         canvas.Scale(innerScale, innerScale, 50, 50);
-        canvas.Fill(field, Shapes.Down(new(0, 0, 100, 100), Theme.Mix(Theme.Dark1, colour, .42f), Theme.Mix(Theme.Dark1, colour, .12f)));
+        canvas.Fill(field, ShapeUtility.Down(new(0, 0, 100, 100), Theme.Mix(Theme.DarkerNavy, colour, .42f), Theme.Mix(Theme.DarkerNavy, colour, .12f)));
         canvas.Restore();
     }
 }

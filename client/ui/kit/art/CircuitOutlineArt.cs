@@ -17,7 +17,7 @@ public static class CircuitOutlineArt
         var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
             (X: DrawingFileReader.Number(c[0]), Y: DrawingFileReader.Number(c[1]), Radius: DrawingFileReader.Number(c[2]))).ToArray();
         var (last, first) = (points[^1], points[0]);
-        return new(Shapes.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
+        return new(ShapeUtility.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
             GetUnitVector(first.X - last.X, first.Y - last.Y));
     }
 
@@ -56,7 +56,7 @@ public static class CircuitOutlineArt
         // Draw thicker lines in small pictures, so that a circuit in a list can be seen as well as a large one.
         var weight = next ? Math.Min(.33f + 1.08f * scale, 2.4f / scale) : Math.Clamp(.92f / scale, .8f, 1.8f);
         if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 12 * weight);
-        canvas.Stroke(outline.Line, Theme.Dark0.Alpha(locked ? .3f : .6f), 9 * weight);
+        canvas.Stroke(outline.Line, Theme.DarkestNavy.Alpha(locked ? .3f : .6f), 9 * weight);
         canvas.Stroke(outline.Line, locked ? Theme.FaintTextColour : Theme.Bone, 5 * weight);
         if (!locked)
         {

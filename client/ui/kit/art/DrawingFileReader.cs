@@ -45,7 +45,7 @@ public static class IconArt
         var size = Math.Min(box.Width, box.Height);
         if (!Icons.Value.TryGetValue(name, out var path))
         {
-            canvas.Outline(Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), colour, 1.5f, 2);
+            canvas.Outline(ShapeUtility.At(box.MidX - size / 2, box.MidY - size / 2, size, size), colour, 1.5f, 2);
             return;
         }
         canvas.Save();

@@ -47,8 +47,8 @@ public static class FlagArt
             case "ring": DrawRing(canvas, colours[0], x, y, size); break;
             case "star": DrawStar(canvas, colours[0], x, y, size); break;
             case "moon": canvas.DrawDisc(x, y, size, colours[0]); canvas.DrawDisc(x + size * .32f, y, size * .8f, colours[1]); break;
-            case "box": canvas.Fill(Shapes.At(x, y, size, Number(5, size)), colours[0]); break;
-            case "canton": canvas.Fill(Shapes.At(0, 0, Number(2, 13), Number(3, 12)), colours[0]); break;
+            case "box": canvas.Fill(ShapeUtility.At(x, y, size, Number(5, size)), colours[0]); break;
+            case "canton": canvas.Fill(ShapeUtility.At(0, 0, Number(2, 13), Number(3, 12)), colours[0]); break;
             case "hoist": FillPolygon(canvas, colours[0], (0, 0), (Number(2, 11), 10.5f), (0, 21)); break;
             case "diamond": FillPolygon(canvas, colours[0], (15, 2), (28, 10.5f), (15, 19), (2, 10.5f)); break;
             case "tri": FillPolygon(canvas, colours[0], (x, y - size), (x + size, y + size * .8f), (x - size, y + size * .8f)); break;

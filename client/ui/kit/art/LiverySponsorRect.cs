@@ -10,7 +10,7 @@ public readonly record struct LiverySponsorRect(SKRect Bounds, SKColor Backgroun
     {
         1 => new(new(204, 70, 276, 88), livery.Primary),
         2 => new(new(202, 70, 282, 86), livery.Primary),
-        _ => new(new(136, 74, 220, 94), Theme.Mix(livery.Primary, Theme.Dark0, .35f)),
+        _ => new(new(136, 74, 220, 94), Theme.Mix(livery.Primary, Theme.DarkestNavy, .35f)),
     };
 
     /// <summary>Writes the sponsor's name as large as fits.</summary>

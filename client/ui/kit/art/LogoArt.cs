@@ -30,7 +30,7 @@ public static class LogoArt
         switch (look.BackgroundPattern)
         {
             case "lean":
-                using (var rightHalf = Shapes.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))
+                using (var rightHalf = ShapeUtility.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))
                     canvas.Fill(rightHalf, look.Tertiary);
                 break;
             case "half": canvas.Fill(new SKRect(0, 66, 100, 100), look.Tertiary); break;
@@ -49,7 +49,7 @@ public static class LogoArt
             [0, .5f, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
 
-        canvas.Stroke(field, Theme.Dark0.Alpha(.55f), 3);
+        canvas.Stroke(field, Theme.DarkestNavy.Alpha(.55f), 3);
         canvas.Restore();
     }
 }

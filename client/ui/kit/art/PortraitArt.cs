@@ -20,7 +20,7 @@ public readonly record struct PortraitLook
     public bool Staff { get; init; }
     public bool HasHeadset { get; init; }
     /// <summary>Whether a shirt shows sponsors. Racing suits always do.</summary>
-    public bool HasSponsors { get; init; }
+    public bool HasSponsorsOnShirt { get; init; }
     public SKColor PrimaryClothesColour { get; init; }
     public SKColor SecondaryClothesColour { get; init; }
     public SKColor TertiaryClothesColour { get; init; }
@@ -113,7 +113,7 @@ public static class PortraitArt
         if (look.Staff)
         {
             canvas.Fill(Part("shirt")!, look.SecondaryClothesColour);
-            if (look.HasSponsors)
+            if (look.HasSponsorsOnShirt)
             {
                 Sponsor(canvas, 36, look.SecondaryClothesColour, look.PrimaryClothesColour);
                 Sponsor(canvas, 142, look.SecondaryClothesColour, look.PrimaryClothesColour);
@@ -128,7 +128,7 @@ public static class PortraitArt
             Sponsor(canvas, 110, stripeColour, sleeveColour);
         }
         canvas.Fill(new SKRect(0, 140, 200, 206),
-            Shapes.HorizontalGradient(new SKRect(8, 0, 192, 0), [DuskColour.Alpha(.52f), DuskColour.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
+            ShapeUtility.HorizontalGradient(new SKRect(8, 0, 192, 0), [DuskColour.Alpha(.52f), DuskColour.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
         canvas.Restore();
 
         canvas.Fill(Part("neck")!, skinShadowColour);
@@ -149,9 +149,9 @@ public static class PortraitArt
     /// <summary>Draws a sponsor's patch, with a logo and a name too small to read.</summary>
     private static void Sponsor(SKCanvas canvas, float x, SKColor patchColour, SKColor colour)
     {
-        canvas.Fill(Shapes.At(x, 182, 22, 7), patchColour);
+        canvas.Fill(ShapeUtility.At(x, 182, 22, 7), patchColour);
         canvas.DrawDisc(x + 5, 185.5f, 2, colour);
-        canvas.Fill(Shapes.At(x + 9, 184.2f, 10, 2.6f), colour);
+        canvas.Fill(ShapeUtility.At(x + 9, 184.2f, 10, 2.6f), colour);
     }
 
     private static void DrawHead(
@@ -232,11 +232,11 @@ public static class PortraitArt
         if (!look.HasHeadset) return;
         var frameColour = Theme.FromHex("1B1A24");
         canvas.Stroke(Part("headset")!, frameColour, 6);
-        canvas.Fill(Shapes.At(53, 80, 14, 26), frameColour, 6);
-        canvas.Fill(Shapes.At(133, 80, 14, 26), frameColour, 6);
+        canvas.Fill(ShapeUtility.At(53, 80, 14, 26), frameColour, 6);
+        canvas.Fill(ShapeUtility.At(133, 80, 14, 26), frameColour, 6);
         using var microphoneArm = SKPath.ParseSvgPathData("M60 104C62 118 72 126 86 128")!;
         canvas.Stroke(microphoneArm, frameColour, 2.4f);
-        canvas.Fill(Shapes.At(83, 124.5f, 11, 7), frameColour, 3.5f);
+        canvas.Fill(ShapeUtility.At(83, 124.5f, 11, 7), frameColour, 3.5f);
     }
 
     /// <summary>
@@ -250,7 +250,7 @@ public static class PortraitArt
         using var person = recorder.EndRecording();
         canvas.SaveLayer();
         canvas.DrawPicture(person);
-        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.HorizontalGradient(new SKRect(30, 0, 170, 0), [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
+        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = ShapeUtility.HorizontalGradient(new SKRect(30, 0, 170, 0), [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
             canvas.DrawRect(-20, -20, 240, 240, garageLight);
         Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
         Outline(canvas, person, Theme.FromHex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);

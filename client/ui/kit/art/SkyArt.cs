@@ -7,7 +7,7 @@ public static class SkyArt
     /// The evening sky behind a screen: how far down the horizon is, how bright
     /// the light is, and how far to the right the sun has set, all from 0 to 1.
     /// </summary>
-    public readonly record struct EveningSky(float Horizon, float Light, float Sun)
+    public readonly record struct EveningSky(float RelativeHorizonY, float Light, float RelativeSunX)
     {
         public static readonly EveningSky Default = new(.65f, .62f, .9f);
         public static readonly EveningSky Bright = new(.72f, .95f, .2f);
@@ -21,7 +21,7 @@ public static class SkyArt
 
     public static void DrawBackdrop(SKCanvas canvas, float width, float height, EveningSky sky)
     {
-        var horizonY = height * sky.Horizon;
+        var horizonY = height * sky.RelativeHorizonY;
         var nightColour = Theme.FromHex("0E0F1A");
         SKColor ApplyLight(SKColor colour) => Theme.Mix(nightColour, colour, sky.Light);
 
@@ -29,7 +29,7 @@ public static class SkyArt
             [.. Theme.SkyColours.Select((c, i) => i == 0 ? c : ApplyLight(c))], Theme.SkyColourPositions, SKShaderTileMode.Clamp));
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, width, horizonY));
-        var (sunX, glowRadius) = (width * sky.Sun, height * .62f);
+        var (sunX, glowRadius) = (width * sky.RelativeSunX, height * .62f);
         canvas.Fill(new SKRect(sunX - glowRadius, horizonY - glowRadius, sunX + glowRadius, horizonY), SKShader.CreateRadialGradient(new(sunX, horizonY), glowRadius,
             [Theme.SunCore.Alpha(.34f * sky.Light), Theme.SunRim.Alpha(.2f * sky.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
@@ -38,13 +38,13 @@ public static class SkyArt
 
         // The tarmac reflects the evening light at the horizon, and gets darker towards the viewer.
         canvas.Fill(new SKRect(0, horizonY, width, height), SKShader.CreateLinearGradient(new(0, horizonY), new(0, height),
-            sky.Horizon > .3f ? [ApplyLight(Theme.FromHex("4A3036")), ApplyLight(Theme.FromHex("261F30")), Theme.FromHex("141423"), Theme.FromHex("0D0E18")]
+            sky.RelativeHorizonY > .3f ? [ApplyLight(Theme.FromHex("4A3036")), ApplyLight(Theme.FromHex("261F30")), Theme.FromHex("141423"), Theme.FromHex("0D0E18")]
                 : [Theme.FromHex("211D2D"), Theme.FromHex("1A1827"), Theme.FromHex("151522"), Theme.FromHex("10111C")],
             [0, .2f, .42f, 1], SKShaderTileMode.Clamp));
-        using (var guardRail = Shapes.Polygon((0, horizonY + height * .085f, 0), (width, horizonY + height * .052f, 0),
+        using (var guardRail = ShapeUtility.Polygon((0, horizonY + height * .085f, 0), (width, horizonY + height * .052f, 0),
             (width, horizonY + height * .062f, 0), (0, horizonY + height * .098f, 0)))
-            canvas.Fill(guardRail, Theme.Bone.Alpha((sky.Horizon > .3f ? .13f : .025f) * sky.Light));
-        if (sky.Horizon > .3f) DrawLamps(canvas, width, height, horizonY, sky.Light);
+            canvas.Fill(guardRail, Theme.Bone.Alpha((sky.RelativeHorizonY > .3f ? .13f : .025f) * sky.Light));
+        if (sky.RelativeHorizonY > .3f) DrawLamps(canvas, width, height, horizonY, sky.Light);
     }
 
     private static void DrawHills(SKCanvas canvas, float width, float horizonY, float maxHeight, SKColor colour)
@@ -103,7 +103,7 @@ public static class SkyArt
     /// <summary>Draws the background behind a person or a prize. Its colours show how rare the card or the prize is.</summary>
     public static void Field(SKCanvas canvas, SKRect box, RarityColours quality, float sunX = .5f, float sunY = .62f, bool hasRays = false)
     {
-        canvas.Fill(box, Shapes.Down(box, quality.Dark, quality.Medium));
+        canvas.Fill(box, ShapeUtility.Down(box, quality.Dark, quality.Medium));
         if (hasRays) DrawRays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Height * .7f,
@@ -113,7 +113,7 @@ public static class SkyArt
     /// <summary>Draws a piece of the evening sky inside a panel, such as behind the next race or a reward.</summary>
     public static void DrawSkyInPanel(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
     {
-        var nightColour = Theme.Dark2;
+        var nightColour = Theme.DarkNavy;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
             [Theme.FromHex("20244A"), Theme.Mix(nightColour, Theme.SkyColours[1], light), Theme.Mix(nightColour, Theme.SkyColours[2], light), Theme.Mix(nightColour, Theme.SkyColours[3], light * .8f)],
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
@@ -126,6 +126,6 @@ public static class SkyArt
     public static void FadeIntoPanel(SKCanvas canvas, SKRect box, float height, SKColor panel)
     {
         var bottomArea = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
-        canvas.Fill(bottomArea, Shapes.Down(bottomArea, panel.WithAlpha(0), panel));
+        canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, panel.WithAlpha(0), panel));
     }
 }

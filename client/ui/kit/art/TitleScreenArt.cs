@@ -15,8 +15,8 @@ public static class TitleScreenArt
         var scale = Math.Min(page.Width / 1280, page.Height / 720);
         var roadY = page.Top + page.Height * normalizedHorizonY;
         DrawRoadLightStreaks(canvas, page, roadY, scale);
-        CarArt.Race(canvas, page.MidX + 208 * scale, roadY - 66 * scale, 1f * scale, new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), 11);
-        CarArt.Race(canvas, page.MidX - 584 * scale, roadY - 56 * scale, 1.26f * scale, new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.Dark1), 1);
+        CarArt.Race(canvas, page.MidX + 208 * scale, roadY - 66 * scale, 1f * scale, new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.DarkerNavy), 11);
+        CarArt.Race(canvas, page.MidX - 584 * scale, roadY - 56 * scale, 1.26f * scale, new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy), 1);
         DrawWordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * scale, page);
     }
 
@@ -29,7 +29,7 @@ public static class TitleScreenArt
 
         for (var part = 0; part < 2; part++)
         {
-            using var clippingShape = Shapes.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
+            using var clippingShape = ShapeUtility.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
                 (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
             canvas.Save();
             canvas.ClipPath(clippingShape, antialias: true);
@@ -39,8 +39,8 @@ public static class TitleScreenArt
 
         // Draw a line between the two halves of the game's name. The line gets thicker and brighter towards the right.
         var (from, to) = (x - width * .62f, x + width * .66f);
-        using var cutLine = Shapes.Polygon((from, At(from), 0), (to, At(to) - gap * .62f, 0), (to + gap * 3, At(to), 0), (to, At(to) + gap * .62f, 0));
-        canvas.Fill(cutLine, Shapes.HorizontalGradient(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
+        using var cutLine = ShapeUtility.Polygon((from, At(from), 0), (to, At(to) - gap * .62f, 0), (to + gap * 3, At(to), 0), (to, At(to) + gap * .62f, 0));
+        canvas.Fill(cutLine, ShapeUtility.HorizontalGradient(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
     }
 
     /// <summary>Draws streaks of light on the road, which make the cars look fast.</summary>
@@ -54,7 +54,7 @@ public static class TitleScreenArt
             var (y, length) = (roadY + (16 + nearnessToViewer * nearnessToViewer * 190) * scale, (90 + 420 * nearnessToViewer * Next()) * scale);
             var x = page.Left - length + Next() * (page.Width + length);
             var streak = new SKRect(x, y, x + length, y + (1 + nearnessToViewer * 2.2f) * scale);
-            canvas.Fill(streak, Shapes.HorizontalGradient(streak, [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)), Theme.PanelEdgeHighlight.Alpha(0)]));
+            canvas.Fill(streak, ShapeUtility.HorizontalGradient(streak, [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)), Theme.PanelEdgeHighlight.Alpha(0)]));
         }
     }
 }

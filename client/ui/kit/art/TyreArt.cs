@@ -21,7 +21,7 @@ public static class TyreArt
         canvas.Save();
         canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
         canvas.Scale(size / 40);
-        canvas.DrawDisc(20, 20, 20, Theme.Dark0);
+        canvas.DrawDisc(20, 20, 20, Theme.DarkestNavy);
         using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
         var radius = small ? 17.5f : 17;
         canvas.DrawCircle(20, 20, radius, ringPaint);
@@ -51,7 +51,7 @@ public static class TyreArt
             var depth = grooveDepths[i % grooveDepths.Length];
             canvas.Save();
             canvas.RotateDegrees(i * 360f / GrooveCount);
-            canvas.Fill(Shapes.At(-depth / 3 - 1, -133, depth / 1.5f + 2, depth + 1), Theme.Dark0);
+            canvas.Fill(ShapeUtility.At(-depth / 3 - 1, -133, depth / 1.5f + 2, depth + 1), Theme.DarkestNavy);
             canvas.Restore();
         }
         paint.StrokeWidth = 3;
@@ -72,7 +72,7 @@ public static class TyreArt
 
         canvas.DrawDisc(0, 0, 84, Theme.FromHex("B9BFD2"));
         canvas.DrawDisc(0, 0, 80, Theme.FromHex("171924"));
-        using var spoke = Shapes.Polygon((-3, -24, 1), (3, -24, 1), (4.4f, -52, 1), (-4.4f, -52, 1));
+        using var spoke = ShapeUtility.Polygon((-3, -24, 1), (3, -24, 1), (4.4f, -52, 1), (-4.4f, -52, 1));
         for (var i = 0; i < 10; i++)
         {
             canvas.Save();

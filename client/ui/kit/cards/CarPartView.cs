@@ -12,8 +12,8 @@ public sealed class CarPartView : UIElement
     private static readonly Atmosphere Light = Atmosphere.Showroom with
     {
         Exposure = .64f,
-        SunAzimuth = 62,
-        SunHeight = 34,
+        SunAzimuthDegrees = 62,
+        SunElevationDegrees = 34,
         Sun = new(4.2f, 2.5f, 1.4f),
         HorizonColor = new(.40f, .30f, .34f),
         ZenithColor = new(.20f, .24f, .40f),
@@ -54,7 +54,7 @@ public sealed class CarPartView : UIElement
     /// <summary>Whether the machine turns round all the time, as on pages that present a new one.</summary>
     public bool IsRotating { get; set { field = value; _cameraRotation.Enabled = value; } }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Drawn", out _drawing).Fill();
         (_drawing.Top, _drawing.BackgroundBottomColour) = (SKColors.Transparent, SKColors.Transparent);
@@ -175,7 +175,7 @@ public sealed class CarPartView : UIElement
 
     private void AimCamera()
     {
-        (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.GetAbove<Canvas>()?.Scale ?? 1);
+        (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1);
         if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSwitchedOn) return;
         if (_imageSize != size)
         {
@@ -228,8 +228,8 @@ public sealed class BackgroundSun : Graphic
         canvas.ClipRect(rect);
         SkyArt.DrawRays(canvas, rect, centre, Colours.Light.Alpha(.07f), 22);
         canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Medium.Alpha(.42f), Colours.Medium.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
-        var sun = Shapes.At(centre.X - Radius, centre.Y - Radius, Radius * 2, Radius * 2);
-        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(Colours.Light, Colours.Medium, .35f), Theme.Mix(Colours.Medium, Colours.Dark, .25f)), Radius);
+        var sun = ShapeUtility.At(centre.X - Radius, centre.Y - Radius, Radius * 2, Radius * 2);
+        canvas.Fill(sun, ShapeUtility.Down(sun, Theme.Mix(Colours.Light, Colours.Medium, .35f), Theme.Mix(Colours.Medium, Colours.Dark, .25f)), Radius);
         canvas.Restore();
     }
 }

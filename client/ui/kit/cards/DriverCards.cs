@@ -44,12 +44,12 @@ public sealed class DriverRarityStrip : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        _selectableRow ??= Node.GetAbove<Control>();
+        _selectableRow ??= Node.FindInSelfOrAncestors<Control>();
         var opacity = 1 - (_selectableRow?.VisualState.ToggleAnimationProgress ?? 0);
         if (opacity <= 0) return;
         var colour = Theme.GetRarityColours(Quality).Dark;
         var run = new SKRect(PortraitWidth, 0, PortraitWidth + (rect.Width - PortraitWidth) * .5f, rect.Height);
-        canvas.Fill(run, Shapes.HorizontalGradient(run, [colour.Alpha(.85f * opacity), colour.Alpha(0)]));
+        canvas.Fill(run, ShapeUtility.HorizontalGradient(run, [colour.Alpha(.85f * opacity), colour.Alpha(0)]));
     }
 }
 
@@ -77,12 +77,12 @@ public sealed class HeadPortrait : CachedGraphic
             clippingShape.SetRectRadii(box, HasTextBelow ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
             canvas.ClipRoundRect(clippingShape, antialias: true);
         }
-        if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
+        if (Team is { } team) canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(team, Theme.DarkestNavy, .42f), team));
         else SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality));
 
         // The picture is as high as the row, so the shoulders may be cut off at both sides.
         var size = Math.Min(box.Width, box.Height * 1.06f);
-        PortraitArt.DrawHead(canvas, Look, Shapes.At(box.MidX - size / 2, box.Bottom - size, size, size));
+        PortraitArt.DrawHead(canvas, Look, ShapeUtility.At(box.MidX - size / 2, box.Bottom - size, size, size));
     }
 }
 
@@ -91,20 +91,20 @@ public sealed class DriverPanelHeader : UIElement
 {
     private static readonly SKColor PanelColour = Theme.FromHex("1C1D2C");
 
-    public PanelGradientBackground sky;
+    public PanelGradientBackground background;
     public Portrait portrait;
     public Label rating, quality, firstName, lastName;
     public Flag flag;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.Put("Sky", out sky).Fill();
-        (sky.Head, sky.FadeHeight, sky.SunX, sky.SunY) = (true, 0, .71f, .57f);
+        ui.Put("Sky", out background).Fill();
+        (background.Head, background.FadeHeight, background.SunX, background.SunY) = (true, 0, .71f, .57f);
         ui.Box(frame => frame.Put("Portrait", out portrait).Right(15, 3, 224, 224)).Clipped();
         portrait.Crop = Crop.FullWidthBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(56);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, PanelColour.WithAlpha(0), PanelColour));
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, PanelColour.WithAlpha(0), PanelColour));
         ui.LargeText(out rating).At(24, 14, 200, 84);
         ui.Flag(out flag, 26).At(24, 110, 26, 18.2f);
         ui.Name(out quality).At(58, 108, 160, 22);
@@ -115,7 +115,7 @@ public sealed class DriverPanelHeader : UIElement
 
     public void Setup(DriverCardData driver)
     {
-        sky.Quality = driver.Quality;
+        background.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
         quality.Text = RarityNames.GetName(driver.Quality);
@@ -127,13 +127,13 @@ public sealed class DriverPanelHeader : UIElement
 /// <summary>The card of a driver: his portrait, name, level and stats.</summary>
 public sealed class DriverCard : UIElement
 {
-    public PanelGradientBackground sky;
+    public PanelGradientBackground background;
     public Portrait portrait;
     public Label rating, lastName, quality, level;
     public Flag flag;
     public Label[] stats;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(224, 312);
         ui.Put<Graphic>("Card", out var card).Fill();
@@ -144,15 +144,15 @@ public sealed class DriverCard : UIElement
         };
         ui.Box(upperPart =>
         {
-            upperPart.Put("Sky", out sky).Fill();
-            (sky.Head, sky.SunY) = (true, .62f);
+            upperPart.Put("Sky", out background).Fill();
+            (background.Head, background.SunY) = (true, .62f);
             upperPart.Box(frame =>
             {
                 frame.Put("Portrait", out portrait);
                 portrait.Node.Rect.PlaceAlongBottom(208, -4, 8, 8);
             }).Clipped();
             upperPart.Put<Graphic>("Fade", out var fade).AlongBottom(46);
-            fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.FromHex("161927").WithAlpha(0), Theme.FromHex("161927")));
+            fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.FromHex("161927").WithAlpha(0), Theme.FromHex("161927")));
         }).Anchor(0, .35f, 1, 1);
         portrait.Crop = Crop.FullWidthBust;
         ui.Title(out rating).At(12, 10, 90, 40);
@@ -179,7 +179,7 @@ public sealed class DriverCard : UIElement
         }, 60, 24, 3, 0, true).AlongBottom(48, 9, 12, 6);
         ui.Put<Graphic>("Edge", out var cardEdge).Fill();
         cardEdge.CatchesTouches = false;
-        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.GetRarityColours(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
+        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.GetRarityColours(background.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
         // The cards of the rarest drivers shimmer while they move.
         ui.Put("Shine", out _shineGraphic).Fill(1, 1, 1, 1);
         _shineGraphic.CatchesTouches = false;
@@ -187,13 +187,13 @@ public sealed class DriverCard : UIElement
         _shineGraphic.SetActive(false);
     }
 
-    private const int MinShiningQuality = 4;
+    private const int MinQualityForShine = 4;
     private Graphic _shineGraphic = null!;
 
     public void Setup(DriverCardData driver)
     {
-        _shineGraphic.SetActive(driver.Quality >= MinShiningQuality);
-        sky.Quality = driver.Quality;
+        _shineGraphic.SetActive(driver.Quality >= MinQualityForShine);
+        background.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
         flag.SetNationality(driver.Country);

@@ -11,13 +11,13 @@ public abstract class PictureCard : UIElement
     public Icon[] statIcons;
     protected Node[] StatRows = [];
 
-    protected void LayoutPictureAndTitle(Ui ui, float width)
+    protected void LayoutPictureAndTitle(UIBuilder ui, float width)
     {
         ui.Node.Rect.Size = new(width, 324);
         ui.Node.Add<UIElementBackground>();
     }
 
-    protected void LayoutStats(Ui ui, float y, int count)
+    protected void LayoutStats(UIBuilder ui, float y, int count)
     {
         (statNames, statValues, statIcons, StatRows) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
         ui.Column(column =>
@@ -62,7 +62,7 @@ public sealed class UIEngineInfoWidget : PictureCard
 
     private const int MaxTraits = 4;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         LayoutPictureAndTitle(ui, 320);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 206);
@@ -91,8 +91,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         (traitIcons, traitLockIcons) = (new Icon[MaxTraits], new Icon[MaxTraits]);
         for (var i = 0; i < MaxTraits; i++)
         {
-            new Ui(StatRows[2]).Icon(out traitLockIcons[i], "lock", 12, TextColour.Soft);
-            new Ui(StatRows[2]).Icon(out traitIcons[i], "star", 22);
+            new UIBuilder(StatRows[2]).Icon(out traitLockIcons[i], "lock", 12, TextColour.Soft);
+            new UIBuilder(StatRows[2]).Icon(out traitIcons[i], "star", 22);
         }
         // Show the engine modes in two columns. An engine has two modes for each slot, so both modes of a slot are side by side.
         ui.Grid(grid => engineModeSlots = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
@@ -115,9 +115,9 @@ public sealed class UIEngineInfoWidget : PictureCard
         maximum.SetLocalisedText(Texts.OfMaximum, maxValue);
         maxLevelObject.SetActive(isAtMaxLevel);
         Fill([.. stats, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
-        Ui.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
+        UIBuilder.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
         for (var i = 0; i < MaxTraits; i++) traitLockIcons[i].SetActive(i < traits.Count && traits[i].IsLocked);
-        Ui.Fill(engineModeSlots, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        UIBuilder.Fill(engineModeSlots, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
 }
 
@@ -131,11 +131,11 @@ public sealed class UIEngineModeSlot : UIElement
     public Icon icon;
     private bool _isUnlocked;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
+            if (_isUnlocked) canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
             else canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.CornerRadius);
         };
         ui.Row(row =>
@@ -164,7 +164,7 @@ public sealed class UIPart : PictureCard
     public UIPartLevelColour level;
     public Button swapButton, buildButton;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         LayoutPictureAndTitle(ui, 200);
         ui.Put("Picture", out picture).AlongTop(150);

@@ -9,7 +9,7 @@ public sealed class RaceControlMessage : UIElement
     private SKColor _iconBackgroundColour;
     private bool _isStriped;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
@@ -54,10 +54,10 @@ public sealed class RaceControlMessage : UIElement
         {
             for (var x = -20f; x < rect.Width + 20; x += 24)
             {
-                using var stripe = Shapes.Polygon((x + 10, 0, 0), (x + 20, 0, 0), (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
+                using var stripe = ShapeUtility.Polygon((x + 10, 0, 0), (x + 20, 0, 0), (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
                 canvas.Fill(stripe, Theme.TextOnCaution);
             }
-            canvas.Fill(Shapes.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _iconBackgroundColour, 2);
+            canvas.Fill(ShapeUtility.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _iconBackgroundColour, 2);
         }
         canvas.Restore();
     }

@@ -44,7 +44,7 @@ public sealed class ResearchTree : UIElement
     public Action<int> OnSelected { get; set; } = _ => { };
 
     private readonly List<ResearchStep> _steps = [];
-    private (string Text, bool Open)[] _headers = [];
+    private (string Text, bool Open)[] _columnHeaders = [];
     private Label[] _headerLabels = [];
     private int _rowCount;
     private ResearchTreeBackground _connectingLines = null!;
@@ -64,11 +64,11 @@ public sealed class ResearchTree : UIElement
         _ => ResearchState.Waiting,
     };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.ScrollArea(out view).Fill();
+        ui.ScrollableArea(out view).Fill();
         (view.Horizontal, view.Vertical, view.Bar!.Axis) = (true, false, Axis.Horizontal);
-        var content = new Ui(view.Content);
+        var content = new UIBuilder(view.Content);
         content.Put("Lines", out _connectingLines).Fill();
         _connectingLines.Tree = this;
         content.Text(out _columnSubheadingLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.Centre);
@@ -88,8 +88,8 @@ public sealed class ResearchTree : UIElement
         _steps.Clear();
         _steps.AddRange(steps);
         _rowCount = _steps.Max(step => step.Row) + 1;
-        var content = new Ui(view.Content);
-        if (nodes.Length != _steps.Count || _headers.Length != headers.Length)
+        var content = new UIBuilder(view.Content);
+        if (nodes.Length != _steps.Count || _columnHeaders.Length != headers.Length)
         {
             foreach (var oldElement in nodes) oldElement.Node.Destroy();
             foreach (var oldElement in _headerLabels) oldElement.Node.Destroy();
@@ -108,7 +108,7 @@ public sealed class ResearchTree : UIElement
                 });
             }
         }
-        _headers = headers;
+        _columnHeaders = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
         for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length ? Theme.GetTextColourOn(HeaderBackgroundColours[i]) : headers[i].Open ? Theme.Bone : Theme.FaintTextColour);
         _laidOutSize = default;
@@ -138,19 +138,19 @@ public sealed class ResearchTree : UIElement
 
     protected override void OnLateFrame() => LayoutColumns();
 
-    private float ColumnWidth => Math.Max(MinColumnWidth, Node.Rect.Width / Math.Max(1, _headers.Length));
+    private float ColumnWidth => Math.Max(MinColumnWidth, Node.Rect.Width / Math.Max(1, _columnHeaders.Length));
     internal float GetColumnX(int column) => column * ColumnWidth;
     internal SKPoint GetStepCentre(in ResearchStep step) => new((step.Column + .5f) * ColumnWidth, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rowCount - 12);
     internal IReadOnlyList<ResearchStep> Steps => _steps;
-    internal IReadOnlyList<(string Text, bool Open)> Headers => _headers;
+    internal IReadOnlyList<(string Text, bool Open)> ColumnHeaders => _columnHeaders;
 
     private void LayoutColumns()
     {
         var size = new SKSize(Node.Rect.Width, Node.Rect.Height);
-        if (size == _laidOutSize || _headers.Length == 0) return;
+        if (size == _laidOutSize || _columnHeaders.Length == 0) return;
         _laidOutSize = size;
         var scrollOffset = view.Offset;
-        view.Content.Rect.PlaceTopLeft(0, 0, ColumnWidth * _headers.Length, size.Height);
+        view.Content.Rect.PlaceTopLeft(0, 0, ColumnWidth * _columnHeaders.Length, size.Height);
         view.Offset = Vector2.Clamp(scrollOffset, default, view.Range);
         for (var i = 0; i < _headerLabels.Length; i++) _headerLabels[i].Node.Rect.PlaceTopLeft(GetColumnX(i), 10, ColumnWidth, 22);
         _columnSubheadingLabel.Node.Rect.PlaceTopLeft(GetColumnX(_columnWithSubheading), 31, ColumnWidth, 18);
@@ -177,15 +177,15 @@ internal sealed class ResearchTreeBackground : Graphic
     {
         if (Tree is not { } tree) return;
         // All open columns share one panel. The locked ones are darker.
-        var unlockedColumnCount = tree.Headers.Count(static head => head.Open);
+        var unlockedColumnCount = tree.ColumnHeaders.Count(static head => head.Open);
         var unlockedColumnsRightEdge = tree.GetColumnX(unlockedColumnCount);
-        if (unlockedColumnCount < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCornerRadius);
+        if (unlockedColumnCount < tree.ColumnHeaders.Count) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.62f), Theme.PanelCornerRadius);
         if (unlockedColumnCount > 0) UIElementBackground.Paint(canvas, rect with { Right = unlockedColumnsRightEdge }, Surface.Panel);
-        for (var i = 1; i < tree.Headers.Count; i++)
-            if (i != unlockedColumnCount) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
+        for (var i = 1; i < tree.ColumnHeaders.Count; i++)
+            if (i != unlockedColumnCount) canvas.Fill(ShapeUtility.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
         for (var i = 0; i < tree.HeaderBackgroundColours.Length; i++)
         {
-            using var headerBackground = Shapes.SlantedBox(Shapes.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
+            using var headerBackground = ShapeUtility.SlantedBox(ShapeUtility.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
             canvas.Fill(headerBackground, tree.HeaderBackgroundColours[i]);
         }
         foreach (var step in tree.Steps)
@@ -225,7 +225,7 @@ public sealed class ResearchNode : UIElement
 
     public ResearchStep Step { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Tile", out toggle).With(out _tileGraphic);
         ui.Text(out nameText, "", TextStyles.Small, alignment: Align.Centre).AlongBottom(34, 0, 2, 2);
@@ -267,12 +267,12 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
         if (Step.State != ResearchState.Locked) Shadow.RaisedControl.Draw(canvas, rect);
         var (topColour, bottomColour) = Step.State switch
         {
-            ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Dark0, .22f)),
+            ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.DarkestNavy, .22f)),
             ResearchState.Open or ResearchState.Running => (Theme.FromHex("4B5378"), Theme.FromHex("39405F")),
             ResearchState.Waiting => (Theme.DarkControlTopColour, Theme.DarkControlBottomColour),
-            _ => (Theme.Dark1, Theme.Dark1),
+            _ => (Theme.DarkerNavy, Theme.DarkerNavy),
         };
-        canvas.Fill(rect, Shapes.Down(rect, topColour, bottomColour), Theme.PanelCornerRadius);
+        canvas.Fill(rect, ShapeUtility.Down(rect, topColour, bottomColour), Theme.PanelCornerRadius);
         if (isBright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCornerRadius);
         if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCornerRadius);
         if (Step.State == ResearchState.Running)
@@ -287,7 +287,7 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
             using var progressPath = part.Detach();
             canvas.Stroke(progressPath, Theme.Bone, 3);
         }
-        if (state.ToggleAnimationProgress > 0) canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
+        if (state.ToggleAnimationProgress > 0) canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
         var colour = state.ToggleAnimationProgress > .5f ? Theme.TextOnLight : Step.State switch
         {
             ResearchState.Done => Theme.GetTextColourOn(Done),
@@ -296,6 +296,6 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
             _ => Theme.FaintTextColour.Alpha(.5f),
         };
         var size = rect.Width * .5f;
-        IconArt.Draw(canvas, Step.Icon, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), colour);
+        IconArt.Draw(canvas, Step.Icon, ShapeUtility.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), colour);
     }
 }

@@ -18,10 +18,10 @@ public sealed class RewardCell : UIElement
     public CarViewImage car;
     public UIPlayerProfileBacking banner;
     public Icon stateIcon;
-    public Badge readyBadge;
+    public NotificationBadge readyBadge;
     private RewardBackground _background = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(112, 124);
         ui.ClickableBox(out button, cell =>
@@ -80,11 +80,11 @@ public sealed class RewardBackground : CachedGraphic
         var colourStrength = _rewardState switch { RewardState.Ready => 1f, RewardState.NotReached => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Theme.Dark2);
-        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * colourStrength), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
+        canvas.Fill(box, Theme.DarkNavy);
+        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.DarkNavy, _reward.Colour, .1f * colourStrength), Theme.Mix(Theme.DarkNavy, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
         if (_rewardState == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var bottomArea = box with { Top = box.Bottom - 48 };
-        canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));
+        canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
             using var fade = new SKPaint { Color = SKColors.White.Alpha(_rewardState == RewardState.Claimed ? .35f : 1) };

@@ -4,7 +4,7 @@ using Offer = Career.GlobalPlayerReward.RewardType;
 /// <summary>The looks and names of all rewards.</summary>
 public static class RewardLooks
 {
-    public static RewardLook GetAppearance(GlobalPlayerReward reward) => reward.rewardType switch
+    public static RewardLook GetLook(GlobalPlayerReward reward) => reward.rewardType switch
     {
         Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
         <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
@@ -17,9 +17,9 @@ public static class RewardLooks
     };
 
     /// <summary>The look of a reward in a season pass. The season pass can give the reward a different name.</summary>
-    public static RewardLook GetAppearance(SeasonPassReward reward)
+    public static RewardLook GetLook(SeasonPassReward reward)
     {
-        var rewardLook = GetAppearance(reward.reward);
+        var rewardLook = GetLook(reward.reward);
         return rewardLook with
         {
             Value = reward.overrideLocID.Length > 0 ? reward.overrideLocID : reward.reward.rewardType switch
@@ -35,7 +35,7 @@ public static class RewardLooks
     }
 
     /// <summary>All rewards in a payout, the rarest first.</summary>
-    public static IEnumerable<(RewardLook Face, string Name)> GetAppearance(Payout payout)
+    public static IEnumerable<(RewardLook Face, string Name)> GetLook(Payout payout)
     {
         foreach (var vehicle in payout.GainedVehicleIDs)
             if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)

@@ -3,19 +3,19 @@ using SkiaSharp;
 /// <summary>A tile on the home page that leads to a part of the game, 120 high.</summary>
 public sealed class Tile : UIElement
 {
-    private static readonly SKColor BottomColour = Theme.Dark2;
+    private static readonly SKColor BottomColour = Theme.DarkNavy;
 
     public Button button;
     public Label name, text;
     public Icon icon;
-    public Badge badge;
+    public NotificationBadge badge;
 
     /// <summary>The node for a picture that replaces the icon.</summary>
     public Node picture;
     private ButtonGraphic _buttonGraphic = null!;
     private SKColor _iconColour;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(140, 120);
         ui.Node.Add<UIElementBackground>().Kind = Surface.Tile;
@@ -27,7 +27,7 @@ public sealed class Tile : UIElement
             fade.Painter = static (canvas, rect) =>
             {
                 var fadeEndY = rect.Top + 32;
-                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, fadeEndY), Shapes.Down(new SKRect(0, rect.Top, 1, fadeEndY), BottomColour.Alpha(0), BottomColour));
+                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, fadeEndY), ShapeUtility.Down(new SKRect(0, rect.Top, 1, fadeEndY), BottomColour.Alpha(0), BottomColour));
                 canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom - 6), BottomColour);
                 canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCornerRadius);
             };
@@ -70,12 +70,12 @@ public sealed class ShopCard : UIElement
     public Node discountBadge;
     public Button button;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(224, 270);
         ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
-        ui.Tag(out discountLabel).Fit(true, false).At(8, 10, 80, 24).GetNode(out discountBadge);
+        ui.Tag(out discountLabel).FitToContent(true, false).At(8, 10, 80, 24).GetNode(out discountBadge);
         ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
         ui.Small(out text).AlongBottom(18, 64, 16, 12);
         ui.Pay(out button).AlongBottom(44, 12, 12, 12).GetComponent(out price, "Price");
@@ -101,7 +101,7 @@ public sealed class TyreCard : UIElement
     private Node mFasterTyreIcon = null!;
     private UIControlGraphic mToggleGraphic = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(148, 176);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
@@ -133,7 +133,7 @@ public sealed class TyreCard : UIElement
     public void ShowAdvantages(bool isFaster, bool lastsLonger)
     {
         mFasterTyreIcon.SetActive(isFaster);
-        if (lastsLonger) mToggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        if (lastsLonger) mToggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
         else mToggleGraphic.AddTintedGraphic(text, Theme.SoftTextColour, Theme.SoftTextOnLight);
     }
 }
@@ -164,13 +164,13 @@ public sealed class PersonInFrontOfSun : CachedGraphic
         canvas.SaveLayer();
         canvas.Scale(box.Width / 200);
         var colours = Theme.GetRarityColours(Quality);
-        var sunBounds = Shapes.At(96 - 57, 80 - 57, 114, 114);
-        canvas.Fill(sunBounds, Shapes.Down(sunBounds, Theme.Mix(colours.Light, colours.Medium, .55f), Theme.Mix(colours.Light, colours.Medium, .2f)), 57);
+        var sunBounds = ShapeUtility.At(96 - 57, 80 - 57, 114, 114);
+        canvas.Fill(sunBounds, ShapeUtility.Down(sunBounds, Theme.Mix(colours.Light, colours.Medium, .55f), Theme.Mix(colours.Light, colours.Medium, .2f)), 57);
         PortraitArt.DrawPersonInGarageLight(canvas, Look);
 
         // Darkens the lower part of the person only, so that the name in front of it can be read.
         var bottomArea = new SKRect(-20, 112, 220, 200);
-        using var shadePaint = new SKPaint { Shader = Shapes.Down(bottomArea, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
+        using var shadePaint = new SKPaint { Shader = ShapeUtility.Down(bottomArea, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
         canvas.DrawRect(bottomArea, shadePaint);
         canvas.Restore();
     }

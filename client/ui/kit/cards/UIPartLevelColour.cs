@@ -11,19 +11,19 @@ public sealed class UIPartLevelColour : Component
     {
         levelNumber.SetLocalisedText(Texts.Level, level + 1);
         levelNumber.Color = Theme.Bone;
-        levelNumberBackground.Color = Theme.GetRarityColours(GetQualityOfLevel(level)).Medium;
+        levelNumberBackground.Color = Theme.GetRarityColours(GetRarityColourIndex(level)).Medium;
     }
 
-    public static int GetQualityOfLevel(int level) => level / 5 % Theme.ColoursByRarity.Length;
+    public static int GetRarityColourIndex(int level) => level / 5 % Theme.ColoursByRarity.Length;
 }
 
-public sealed partial class Ui
+public sealed partial class UIBuilder
 {
     public PlacedElement PartLevel(out UIPartLevelColour level)
     {
         var levelElement = Tag(out var number);
         level = levelElement.Node.Add<UIPartLevelColour>();
         (level.levelNumber, level.levelNumberBackground) = (number, levelElement.Node.Get<SlantedBackground>()!);
-        return levelElement.Fit(true, false);
+        return levelElement.FitToContent(true, false);
     }
 }

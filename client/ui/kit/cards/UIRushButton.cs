@@ -13,26 +13,26 @@ public sealed class UIRushButton : UIPurchaseButton
     /// If the work takes fewer seconds than this, the button is disabled, because the work would be finished before the backend
     /// replies.
     /// </summary>
-    public int MinSecondsToRush { get; set; } = 5;
+    public int MinRushableSeconds { get; set; } = 5;
     public RushButtonMode Mode { get; private set; }
 
     /// <summary>Whether the saved time is still being shown.</summary>
     public bool IsShowingTimeReduction => _blockedSecondsLeft > 0 && _timeReductionNode.IsSwitchedOn;
 
     private Node _timeReductionNode = null!;
-    private string _purchaseTitle = "";
+    private string _workName = "";
     private Func<TimeSpan>? _getTimeLeft;
     private Func<int> _getPrice = static () => 0;
-    private Action _onRush = static () => { };
+    private Action _speedUpWork = static () => { };
     private int _lastShownSecond = -1;
     private float _blockedSecondsLeft;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         showFinanceDialogBox = false;
         // Give the text with the saved time a background, because it can be in front of other text of the page.
-        ui.Tag(out timeReductionText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _timeReductionNode);
+        ui.Tag(out timeReductionText, "", Theme.Good, true).FitToContent(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _timeReductionNode);
     }
 
     /// <param name="workName">The name of the work that the tokens pay for.</param>
@@ -40,7 +40,7 @@ public sealed class UIRushButton : UIPurchaseButton
     /// <param name="tokens">Returns the current price of rushing.</param>
     public void Setup(string workName, Func<TimeSpan> left, Func<int> tokens, Action onRush)
     {
-        (_purchaseTitle, _getTimeLeft, _getPrice, _onRush, _lastShownSecond) = (workName, left, tokens, onRush, -1);
+        (_workName, _getTimeLeft, _getPrice, _speedUpWork, _lastShownSecond) = (workName, left, tokens, onRush, -1);
         Tick();
     }
 
@@ -48,9 +48,9 @@ public sealed class UIRushButton : UIPurchaseButton
     {
         if (_getTimeLeft?.Invoke() is not { } left || !left.HasSecondChanged(ref _lastShownSecond)) return;
         Mode = left.TotalSeconds <= MaxSecondsLeftForInstantFinish ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
-        Setup(new() { title = _purchaseTitle, tokens = _getPrice() }, Rush, true);
+        Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
-        if (!GameAccessForUI.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
+        if (!GameAccessForUI.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinRushableSeconds);
     }
 
     /// <summary>Rushes the work. Does nothing while the time saved by the last press is still shown.</summary>
@@ -61,7 +61,7 @@ public sealed class UIRushButton : UIPurchaseButton
         SetInteractable(false);
         _timeReductionNode.SetActive(Mode == RushButtonMode.HalveTime);
         timeReductionText.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
-        _onRush();
+        _speedUpWork();
     }
 
     protected override void OnFrame()

@@ -1,11 +1,11 @@
 using SkiaSharp;
 
-public static class BarArt
+public static class ValueBarArt
 {
     /// <summary>Draws a bar with slanted ends.</summary>
     public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0, SKColor colourOfChange = default, SKColor? grooveColour = null)
     {
-        using (var shape = Shapes.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.BarGroove);
+        using (var shape = ShapeUtility.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.BarGroove);
         Part(canvas, box, 0, filled, colour);
         if (change != 0) Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), colourOfChange);
     }
@@ -14,7 +14,7 @@ public static class BarArt
     {
         (from, to) = (Math.Clamp(from, 0, 1), Math.Clamp(to, 0, 1));
         if (to - from < .0005f) return;
-        using var part = Shapes.SlantedBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
+        using var part = ShapeUtility.SlantedBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
         canvas.Fill(part, colour);
     }
 }
@@ -53,7 +53,7 @@ public sealed class ValueBar : Graphic
     /// </summary>
     public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
-    protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, RecentChange,
+    protected override void Draw(SKCanvas canvas, SKRect rect) => ValueBarArt.Paint(canvas, rect, Value, Color, RecentChange,
         RecentChange < 0 ? Theme.Bad : ShowsGainInAmber ? Theme.Amber : Theme.Good, GrooveColour);
 }
 
@@ -90,7 +90,7 @@ public sealed class SegmentedBar : Graphic
         var height = HasSmallSegments ? Math.Min(16, rect.Height) : rect.Height;
         for (var i = 0; i < Count; i++)
         {
-            using var piece = Shapes.SlantedBox(Shapes.At(i * (width + gap) + (HasSmallSegments ? 2 : 0), rect.MidY - height / 2, width, height), 1);
+            using var piece = ShapeUtility.SlantedBox(ShapeUtility.At(i * (width + gap) + (HasSmallSegments ? 2 : 0), rect.MidY - height / 2, width, height), 1);
             canvas.Fill(piece, i >= First && i < FilledCount ? Color : HasSmallSegments ? Color.Alpha(.17f) : GrooveColour);
         }
     }

@@ -27,7 +27,7 @@ public sealed class PrizePicture : CachedGraphic
         if (isLarge && Scenery != ShopBundleScenery.None)
         {
             var (textBottom, prizeMiddle) = (box.Height * .2f, box.Height * .5f);
-            canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle), Shapes.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.Dark1.Alpha(.86f), Theme.Dark1.Alpha(0)));
+            canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle), ShapeUtility.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.DarkerNavy.Alpha(.86f), Theme.DarkerNavy.Alpha(0)));
         }
         canvas.Translate(box.MidX, box.Height * (isLarge ? .72f : .66f));
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154) * (isLarge ? .82f : 1));
@@ -44,13 +44,13 @@ public static class PrizeArt
 {
     public static void DrawBackground(SKCanvas canvas, SKRect box, SKColor topColour, SKColor bottomColour, SKColor glowColour)
     {
-        canvas.Fill(box, Shapes.Down(box, topColour, bottomColour));
+        canvas.Fill(box, ShapeUtility.Down(box, topColour, bottomColour));
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Top + box.Height * .7f), box.Width * .5f, [glowColour.Alpha(.45f), glowColour.Alpha(0)], null, SKShaderTileMode.Clamp));
     }
 
     public static void Floor(SKCanvas canvas, float halfWidth)
     {
-        using var paint = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true };
+        using var paint = new SKPaint { Color = Theme.DarkestNavy.Alpha(.55f), IsAntialias = true };
         canvas.DrawOval(0, 4, halfWidth, 6, paint);
     }
 
@@ -61,11 +61,11 @@ public static class PrizeArt
             for (var i = 0; i < high; i++)
             {
                 var y = -i * 8f;
-                var banknote = Shapes.At(x - 20, y - 8, 38, 7);
-                using var topSide = Shapes.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0), (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
+                var banknote = ShapeUtility.At(x - 20, y - 8, 38, 7);
+                using var topSide = ShapeUtility.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0), (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
                 canvas.Fill(topSide, Theme.FromHex("A5E07C"));
                 canvas.Fill(banknote, Theme.FromHex(i % 2 == 0 ? "5FA84A" : "6DB855"));
-                canvas.Fill(Shapes.At(x - 5, y - 10, 9, 9), Theme.Bone);
+                canvas.Fill(ShapeUtility.At(x - 5, y - 10, 9, 9), Theme.Bone);
             }
     }
 
@@ -77,7 +77,7 @@ public static class PrizeArt
             canvas.Save();
             canvas.Translate(i % 2 == 1 ? -24 : 24, -4);
             canvas.Scale(.84f);
-            DrawToken(canvas, icon, Theme.Mix(colour, Theme.Dark2, .3f));
+            DrawToken(canvas, icon, Theme.Mix(colour, Theme.DarkNavy, .3f));
             canvas.Restore();
         }
         DrawToken(canvas, icon, colour);
@@ -85,20 +85,20 @@ public static class PrizeArt
 
     private static void DrawToken(SKCanvas canvas, string icon, SKColor colour)
     {
-        IconArt.Draw(canvas, icon, Shapes.At(-34, -70, 68, 68), Theme.Mix(colour, Theme.Dark0, .25f));
-        IconArt.Draw(canvas, icon, Shapes.At(-32, -70, 64, 64), colour);
+        IconArt.Draw(canvas, icon, ShapeUtility.At(-34, -70, 68, 68), Theme.Mix(colour, Theme.DarkestNavy, .25f));
+        IconArt.Draw(canvas, icon, ShapeUtility.At(-32, -70, 64, 64), colour);
     }
 
     public static void DrawCrate(SKCanvas canvas, string icon, SKColor colour)
     {
-        var front = Shapes.At(-46, -58, 80, 58);
-        using var side = Shapes.Polygon((front.Right, front.Top, 0), (front.Right + 10, front.Top - 14, 0), (front.Right + 10, -12, 0), (front.Right, 0, 0));
-        using var lid = Shapes.Polygon((front.Left, front.Top, 0), (front.Left + 10, front.Top - 14, 0), (front.Right + 10, front.Top - 14, 0), (front.Right, front.Top, 0));
-        canvas.Fill(side, Theme.Mix(colour, Theme.Dark0, .5f));
+        var front = ShapeUtility.At(-46, -58, 80, 58);
+        using var side = ShapeUtility.Polygon((front.Right, front.Top, 0), (front.Right + 10, front.Top - 14, 0), (front.Right + 10, -12, 0), (front.Right, 0, 0));
+        using var lid = ShapeUtility.Polygon((front.Left, front.Top, 0), (front.Left + 10, front.Top - 14, 0), (front.Right + 10, front.Top - 14, 0), (front.Right, front.Top, 0));
+        canvas.Fill(side, Theme.Mix(colour, Theme.DarkestNavy, .5f));
         canvas.Fill(lid, Theme.Mix(colour, SKColors.White, .25f));
-        canvas.Fill(front, Theme.Mix(colour, Theme.Dark0, .22f));
-        canvas.Fill(new SKRect(front.Left, front.Top, front.Right, front.Top + 8), Theme.Mix(colour, Theme.Dark0, .05f));
-        IconArt.Draw(canvas, icon, Shapes.At(-23, -44, 34, 34), Theme.Bone);
+        canvas.Fill(front, Theme.Mix(colour, Theme.DarkestNavy, .22f));
+        canvas.Fill(new SKRect(front.Left, front.Top, front.Right, front.Top + 8), Theme.Mix(colour, Theme.DarkestNavy, .05f));
+        IconArt.Draw(canvas, icon, ShapeUtility.At(-23, -44, 34, 34), Theme.Bone);
     }
 }
 
@@ -119,7 +119,7 @@ public sealed class CarPicture : CachedGraphic
     public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
-    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamBadgesAndColours.LiveryOf(team), number, CarAppearanceLookup.GetBodyShape(team.GetLiveryData()));
+    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamBadgesAndColours.LiveryOf(team), number, CarAppearanceLookup.GetBodyShapeIndex(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -135,15 +135,15 @@ public sealed class CarPicture : CachedGraphic
 public sealed class RacePicture : CachedGraphic
 {
     private static readonly LiveryLook[] RivalLiveries =
-        [new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.Dark1)];
+        [new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.DarkerNavy), new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.DarkerNavy)];
 
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.Dark1);
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy);
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
     public float DarkAreaHeight { get; set; } = 60;
 
-    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery));
+    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -159,7 +159,7 @@ public sealed class RacePicture : CachedGraphic
         CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0], 11, Series);
         CarArt.Race(canvas, box.MidX + 20 * scale, roadY + 18 * scale, .96f * scale, Livery, 1, Series);
         canvas.Restore();
-        SkyArt.FadeIntoPanel(canvas, box, DarkAreaHeight + 40, Theme.Dark2);
+        SkyArt.FadeIntoPanel(canvas, box, DarkAreaHeight + 40, Theme.DarkNavy);
     }
 }
 
@@ -169,7 +169,7 @@ public sealed class BackgroundCarPicture : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearanceLookup.GetLiveryLook(livery), 1, CarAppearanceLookup.GetBodyShape(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearanceLookup.GetLiveryLook(livery), 1, CarAppearanceLookup.GetBodyShapeIndex(livery));
     }
 }
 
@@ -200,14 +200,14 @@ public sealed class RankBadge : CachedGraphic
         var size = Math.Min(box.Width / 100, box.Height / 120) * .86f;
         canvas.Translate(box.MidX - 50 * size, box.MidY - 60 * size);
         canvas.Scale(size);
-        using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 4) })
+        using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 4) })
         {
             canvas.Save();
             canvas.Translate(0, 4);
             canvas.DrawPath(Shield, shadow);
             canvas.Restore();
         }
-        var (light, darkColour) = (Theme.Mix(MetalColour, SKColors.White, .38f), Theme.Mix(MetalColour, Theme.Dark0, .5f));
+        var (light, darkColour) = (Theme.Mix(MetalColour, SKColors.White, .38f), Theme.Mix(MetalColour, Theme.DarkestNavy, .5f));
         canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, MetalColour, darkColour], [0, .42f, 1], SKShaderTileMode.Clamp));
 
         // Draw a darker field inside the rim, with its left half in the shade.
@@ -215,16 +215,16 @@ public sealed class RankBadge : CachedGraphic
         canvas.Translate(50, 59);
         canvas.Scale(.84f);
         canvas.Translate(-50, -59);
-        canvas.Fill(Shield, Shapes.Down(new(0, 0, 1, 118), Theme.Mix(MetalColour, Theme.Dark1, .55f), Theme.Mix(MetalColour, Theme.Dark0, .8f)));
+        canvas.Fill(Shield, ShapeUtility.Down(new(0, 0, 1, 118), Theme.Mix(MetalColour, Theme.DarkerNavy, .55f), Theme.Mix(MetalColour, Theme.DarkestNavy, .8f)));
         canvas.ClipPath(Shield, antialias: true);
-        canvas.Fill(new SKRect(0, 0, 50, 120), Theme.Dark0.Alpha(.16f));
+        canvas.Fill(new SKRect(0, 0, 50, 120), Theme.DarkestNavy.Alpha(.16f));
         canvas.Restore();
 
         canvas.Fill(Crown, SKShader.CreateLinearGradient(new(76, 26), new(24, 66), [light, MetalColour], SKShaderTileMode.Clamp));
         foreach (var x in (ReadOnlySpan<float>)[24, 50, 76]) canvas.DrawDisc(x, x == 50 ? 25 : 33, 3.4f, light);
         for (var step = 0; step < BarCount; step++)
         {
-            using var bar = Shapes.SlantedBox(Shapes.At(50 - BarCount * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
+            using var bar = ShapeUtility.SlantedBox(ShapeUtility.At(50 - BarCount * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
             canvas.Fill(bar, light);
         }
     }

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>The card of a team: its badge, name and motto, and the banner behind them.</summary>
-public sealed record TeamProfile(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
+public sealed record TeamProfileCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
 {
     /// <summary>The player's ID. If he has a profile picture, it is shown in place of the badge.</summary>
     public string Id { get; init; } = "";
@@ -50,7 +50,7 @@ public static class CosmeticLooks
         return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }
 
-    public static TeamProfile GetPlayersTeamProfile()
+    public static TeamProfileCard GetPlayersTeamProfileCard()
     {
         var (game, userData) = (Game.instance, Game.instance.userDataManager);
         var logo = UICharacterPortraitBody.GetPlayersLogo();
@@ -67,7 +67,7 @@ public static class CosmeticLooks
     }
 
     /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
-    public static TeamProfile GetTeamProfile(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
+    public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
         var (logo, motto) = (badge ?? GetTeamLogo(id, name, selection), selection.GetValueOrDefault("motto", ""));
         var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
@@ -76,12 +76,12 @@ public static class CosmeticLooks
         return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
-    public static TeamProfile GetTeamProfile(Team team) => team is not OpponentTeam other ? GetPlayersTeamProfile()
-        : GetTeamProfile(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamBadgesAndColours.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
+    public static TeamProfileCard GetTeamProfileCard(Team team) => team is not OpponentTeam other ? GetPlayersTeamProfileCard()
+        : GetTeamProfileCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamBadgesAndColours.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
 
-    public static TeamProfile GetTeamProfile(ICarView car)
+    public static TeamProfileCard GetTeamProfileCard(ICarView car)
     {
-        if (TeamBadgesAndColours.TeamOf(car) is { } team) return GetTeamProfile(team);
+        if (TeamBadgesAndColours.TeamOf(car) is { } team) return GetTeamProfileCard(team);
         var logo = TeamBadgesAndColours.LogoOf(car);
         return new(car.TeamName, "", logo, Banner("", logo));
     }

@@ -19,7 +19,7 @@ public sealed class Icon : Graphic, IHasPreferredSize
     {
         if (Name.Length == 0) return;
         var size = Math.Min(Size, Math.Min(rect.Width, rect.Height));
-        IconArt.Draw(canvas, Name, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), Color);
+        IconArt.Draw(canvas, Name, ShapeUtility.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), Color);
     }
 }
 
@@ -34,7 +34,7 @@ public sealed class SlantedBackground : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        using var slantedBox = Shapes.SlantedBox(rect);
+        using var slantedBox = ShapeUtility.SlantedBox(rect);
         canvas.Fill(slantedBox, Color);
     }
 }
@@ -61,16 +61,16 @@ public sealed class ChampionshipClassBadge : Graphic
     {
         var step = Math.Clamp(Class, 0, 8);
         var slantWidth = rect.Height * Theme.SlantPerHeight / 2;
-        using var slantedBox = Shapes.SlantedBox(rect.Inset(slantWidth, 0));
+        using var slantedBox = ShapeUtility.SlantedBox(rect.Inset(slantWidth, 0));
         canvas.Fill(slantedBox, Theme.ChampionshipClassColours[step]);
         Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.TextOnLight);
     }
 }
 
 /// <summary>A badge at the corner of a tile: a count, or an amber dot if there is something to collect.</summary>
-public sealed class Badge : Graphic
+public sealed class NotificationBadge : Graphic
 {
-    public Badge() => CatchesTouches = false;
+    public NotificationBadge() => CatchesTouches = false;
 
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool Waiting { get; set { if (field != value) { field = value; Repaint(); } } }
@@ -85,7 +85,7 @@ public sealed class Badge : Graphic
     {
         if (Waiting && Count == 0)
         {
-            canvas.DrawDisc(rect.MidX, rect.MidY, 8, Theme.Dark0);
+            canvas.DrawDisc(rect.MidX, rect.MidY, 8, Theme.DarkestNavy);
             canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber);
             return;
         }
@@ -132,7 +132,7 @@ public sealed class CountryFlagGraphic : CachedGraphic, IHasPreferredSize
     {
         if (Country.Length == 0) return;
         var width = Math.Min(box.Width, box.Height * 30 / 21);
-        FlagArt.Draw(canvas, Country, Shapes.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
+        FlagArt.Draw(canvas, Country, ShapeUtility.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
     }
 }
 

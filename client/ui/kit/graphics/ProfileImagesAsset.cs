@@ -32,7 +32,7 @@ public sealed class ProfileImagesAsset
         {
             canvas.Save();
             using (var roundedBox = new SKRoundRect(box, Theme.CornerRadius)) canvas.ClipRoundRect(roundedBox, antialias: true);
-            using var skyPaint = new SKPaint { Shader = Shapes.Down(box, colours[0], colours[1]) };
+            using var skyPaint = new SKPaint { Shader = ShapeUtility.Down(box, colours[0], colours[1]) };
             canvas.DrawRect(box, skyPaint);
             PortraitArt.DrawHead(canvas, look, box);
             canvas.Restore();

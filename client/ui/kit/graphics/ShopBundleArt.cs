@@ -24,13 +24,13 @@ public static class ShopBundleArt
         var (topColour, bottomColour, glowColour) = (Theme.FromHex(Light[(int)place].Top), Theme.FromHex(Light[(int)place].Foot), Theme.FromHex(Light[(int)place].Glow));
         PrizeArt.DrawBackground(canvas, box, topColour, bottomColour, glowColour);
         var (w, h, floor) = (box.Width, box.Height, box.Height * .7f);
-        var (darkColour, highlightColour) = (Theme.Mix(topColour, Theme.Dark0, .35f), Theme.Mix(bottomColour, glowColour, .3f));
+        var (darkColour, highlightColour) = (Theme.Mix(topColour, Theme.DarkestNavy, .35f), Theme.Mix(bottomColour, glowColour, .3f));
         canvas.Save();
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
         new Scene(canvas, w, h, floor, topColour, bottomColour, glowColour, darkColour, highlightColour).Draw(place);
         // Darken the floor in the same way in every scenery.
-        canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
+        canvas.Fill(new SKRect(0, floor, w, h), ShapeUtility.Down(new SKRect(0, floor, 1, h), Theme.DarkestNavy.Alpha(.12f), Theme.DarkestNavy.Alpha(.5f)));
         canvas.Restore();
     }
 
@@ -67,9 +67,9 @@ public static class ShopBundleArt
                 for (var i = 0; i < 12; i++)
                 {
                     var (width, high) = (w * (.045f + i * 7 % 4 * .008f), h * (.07f + (i * 5 + shelf * 3) % 4 * .022f));
-                    canvas.Fill(Shapes.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, highlightColour, (i + shelf) % 3 * .18f + .08f), 2);
+                    canvas.Fill(ShapeUtility.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, highlightColour, (i + shelf) % 3 * .18f + .08f), 2);
                 }
-                canvas.Fill(Shapes.At(0, y, w, 3), highlightColour.Alpha(.5f));
+                canvas.Fill(ShapeUtility.At(0, y, w, 3), highlightColour.Alpha(.5f));
             }
         }
 
@@ -97,16 +97,16 @@ public static class ShopBundleArt
         {
             for (var i = 0; i < 3; i++)
             {
-                var door = Shapes.At(w * (.04f + i * .33f), h * .18f, w * .27f, floor - h * .18f);
+                var door = ShapeUtility.At(w * (.04f + i * .33f), h * .18f, w * .27f, floor - h * .18f);
                 canvas.Fill(door, darkColour.Alpha(.8f), 3);
-                for (var slat = 1; slat < 4; slat++) canvas.Fill(Shapes.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), highlightColour.Alpha(.5f));
-                canvas.Fill(Shapes.At(door.Left, h * .11f, door.Width, 4), glowColour.Alpha(.75f));
+                for (var slat = 1; slat < 4; slat++) canvas.Fill(ShapeUtility.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), highlightColour.Alpha(.5f));
+                canvas.Fill(ShapeUtility.At(door.Left, h * .11f, door.Width, 4), glowColour.Alpha(.75f));
             }
         }
 
         private void Grid()
         {
-            canvas.Fill(Shapes.At(w * .16f, h * .1f, w * .68f, h * .16f), darkColour, 4);
+            canvas.Fill(ShapeUtility.At(w * .16f, h * .1f, w * .68f, h * .16f), darkColour, 4);
             for (var i = 0; i < 5; i++) canvas.DrawDisc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.FromHex("FF4A3A") : Theme.FromHex("5A2028"));
             for (var i = 0; i < 4; i++) FillPolygon(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4, w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
         }
@@ -119,7 +119,7 @@ public static class ShopBundleArt
                 canvas.Save();
                 canvas.Translate(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * floor);
                 canvas.RotateDegrees(i * 37);
-                canvas.Fill(Shapes.At(-3, -1.5f, 6, 3), Theme.FromHex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
+                canvas.Fill(ShapeUtility.At(-3, -1.5f, 6, 3), Theme.FromHex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
                 canvas.Restore();
             }
         }
@@ -129,18 +129,18 @@ public static class ShopBundleArt
             for (var i = 0; i < 13; i++)
             {
                 var (x, high) = (w * i / 13f, h * (.2f + i * 7 % 5 * .075f));
-                canvas.Fill(Shapes.At(x, floor - high, w / 13f - 2, high), darkColour.Alpha(.85f));
+                canvas.Fill(ShapeUtility.At(x, floor - high, w / 13f - 2, high), darkColour.Alpha(.85f));
                 for (var k = 0; k < 5; k++)
-                    if ((i * 3 + k * 5) % 4 == 0) canvas.Fill(Shapes.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4), glowColour.Alpha(.75f));
+                    if ((i * 3 + k * 5) % 4 == 0) canvas.Fill(ShapeUtility.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4), glowColour.Alpha(.75f));
             }
-            canvas.Fill(Shapes.At(0, floor, w, 2), glowColour.Alpha(.9f));
+            canvas.Fill(ShapeUtility.At(0, floor, w, 2), glowColour.Alpha(.9f));
         }
 
         private void DrawSeaside()
         {
             canvas.DrawDisc(w * .68f, h * .42f, h * .15f, glowColour.Alpha(.9f));
-            canvas.Fill(Shapes.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(topColour, bottomColour, .35f));
-            for (var i = 0; i < 7; i++) canvas.Fill(Shapes.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glowColour.Alpha(.6f));
+            canvas.Fill(ShapeUtility.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(topColour, bottomColour, .35f));
+            for (var i = 0; i < 7; i++) canvas.Fill(ShapeUtility.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glowColour.Alpha(.6f));
             FillPolygon(darkColour, 0, h * .34f, w * .14f, h * .37f, w * .3f, h * .5f, w * .36f, floor, 0, floor);
         }
 
@@ -160,7 +160,7 @@ public static class ShopBundleArt
             for (var i = 0; i < 30; i++) canvas.DrawDisc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
             for (var pole = 0; pole < 4; pole++)
             {
-                canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), darkColour);
+                canvas.Fill(ShapeUtility.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), darkColour);
                 canvas.DrawDisc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glowColour);
             }
         }
@@ -170,7 +170,7 @@ public static class ShopBundleArt
             for (var i = 0; i < 7; i++)
             {
                 var archScale = MathF.Pow(.74f, i);
-                canvas.Outline(Shapes.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale, h * archScale), i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1, h * .2f * archScale);
+                canvas.Outline(ShapeUtility.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale, h * archScale), i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1, h * .2f * archScale);
             }
         }
 
@@ -195,7 +195,7 @@ public static class ShopBundleArt
             for (var i = 0; i < 16; i++)
             {
                 var y = h * (.08f + i * .055f);
-                canvas.Fill(Shapes.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3), glowColour.Alpha(.14f + i % 4 * .09f), 2);
+                canvas.Fill(ShapeUtility.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3), glowColour.Alpha(.14f + i % 4 * .09f), 2);
             }
         }
 
@@ -222,7 +222,7 @@ public static class ShopBundleArt
 
         private void FillPolygon(SKColor colour, params float[] points)
         {
-            using var polygon = Shapes.Polygon([.. points.Chunk(2).Select(point => (point[0], point[1], 0f))]);
+            using var polygon = ShapeUtility.Polygon([.. points.Chunk(2).Select(point => (point[0], point[1], 0f))]);
             canvas.Fill(polygon, colour);
         }
     }

@@ -19,16 +19,16 @@ public sealed class UIElementBackground : OpaqueGraphic
             case Surface.Dialog:
             case Surface.Tile:
                 (kind == Surface.Dialog ? Shadow.Dialog : Shadow.Panel).Draw(canvas, rect);
-                canvas.Fill(rect, Theme.Dark2.Alpha(kind == Surface.Dialog ? 1 : .94f), Theme.PanelCornerRadius);
+                canvas.Fill(rect, Theme.DarkNavy.Alpha(kind == Surface.Dialog ? 1 : .94f), Theme.PanelCornerRadius);
                 var upperHalf = new SKRect(rect.Left, rect.Top, rect.Right, rect.MidY);
                 canvas.Save();
                 canvas.ClipRect(upperHalf);
-                canvas.Fill(rect, Shapes.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)), Theme.PanelCornerRadius);
+                canvas.Fill(rect, ShapeUtility.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)), Theme.PanelCornerRadius);
                 canvas.Restore();
                 DrawEdgeLight(canvas, rect);
                 break;
             case Surface.SunkenArea: canvas.Fill(rect, Theme.SunkenBackground, Theme.CornerRadius); break;
-            case Surface.Row: canvas.Fill(rect, Theme.Dark2.Alpha(.94f), Theme.CornerRadius); break;
+            case Surface.Row: canvas.Fill(rect, Theme.DarkNavy.Alpha(.94f), Theme.CornerRadius); break;
         }
     }
 
@@ -37,7 +37,7 @@ public sealed class UIElementBackground : OpaqueGraphic
     {
         var edge = new SKRect(rect.Left + 8, rect.Top, rect.Right - 8, rect.Top + 1);
         if (edge.Width > 0)
-            canvas.Fill(edge, Shapes.HorizontalGradient(edge, [Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .55f, 1]));
+            canvas.Fill(edge, ShapeUtility.HorizontalGradient(edge, [Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .55f, 1]));
     }
 }
 
@@ -97,7 +97,7 @@ public sealed class PanelGradientBackground : CachedGraphic
                 SkyArt.DrawSkyInPanel(canvas, box, .7f, SunX, SunY);
                 SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
                 break;
-            case PanelGradientKind.TeamColour: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
+            case PanelGradientKind.TeamColour: canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(Team, Theme.DarkestNavy, .42f), Team)); break;
         }
         if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.FromHex("1B1D2C"));
         canvas.Restore();

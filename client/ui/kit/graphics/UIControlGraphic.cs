@@ -15,7 +15,7 @@ public abstract class UIControlGraphic : Graphic
         public SKColor NormalColour, On, Last;
     }
 
-    protected ControlVisualState State => (_control ??= Node.GetAbove<Control>()
+    protected ControlVisualState State => (_control ??= Node.FindInSelfOrAncestors<Control>()
         ?? throw new InvalidOperationException($"{GetType().Name} on {Node.Path} stands on no control.")).VisualState;
 
     /// <summary>
@@ -41,7 +41,7 @@ public abstract class UIControlGraphic : Graphic
             // see on its light background.
             if (tintedGraphic.Graphic is Label label && tintedGraphic.On != tintedGraphic.NormalColour) label.ShouldTintSprites = state.ToggleAnimationProgress > .5f;
             var colour = Theme.Mix(tintedGraphic.NormalColour, tintedGraphic.On, state.ToggleAnimationProgress);
-            if (darkening > 0) colour = Theme.Mix(colour, Theme.Dark2, darkening);
+            if (darkening > 0) colour = Theme.Mix(colour, Theme.DarkNavy, darkening);
             colour = Theme.Mix(colour, Theme.FaintTextColour, state.DisabledAmount);
             if (tintedGraphic.Graphic.Color == colour) continue;
             tintedGraphic.Graphic.Color = tintedGraphic.Last = colour;
@@ -112,16 +112,16 @@ public sealed class ButtonGraphic : UIControlGraphic
         switch (Kind)
         {
             case ButtonKind.Main:
-                var amberColours = BlendColours(state, Theme.AmberTop, Theme.AmberBottom, Theme.AmberHoverTop, Theme.AmberHoverBottom, Theme.AmberPressedTop, Theme.AmberPressedBottom);
+                var amberColours = BlendColours(state, Theme.AmberGradientTop, Theme.AmberGradientBottom, Theme.HoveredAmberGradientTop, Theme.HoveredAmberGradientBottom, Theme.PressedAmberGradientTop, Theme.PressedAmberGradientBottom);
                 if (rect.Height > rect.Width)
                 {
                     DrawRaisedBackground(canvas, rect, opacity, amberColours);
                     break;
                 }
-                using (var shape = Shapes.Forward(rect))
+                using (var shape = ShapeUtility.Forward(rect))
                 {
                     if (opacity > 0) Shadow.RaisedControl.Draw(canvas, new SKRect(rect.Left, rect.Top, rect.Right - rect.Height * Theme.SlantPerHeight * .6f, rect.Bottom));
-                    canvas.Fill(shape, Shapes.Down(rect, amberColours.Item1, amberColours.Item2));
+                    canvas.Fill(shape, ShapeUtility.Down(rect, amberColours.Item1, amberColours.Item2));
                 }
                 break;
             case ButtonKind.Normal: DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour, HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour)); break;
@@ -130,7 +130,7 @@ public sealed class ButtonGraphic : UIControlGraphic
                 break;
             case ButtonKind.Icon:
                 var (iconTopColour, iconBottomColour) = BlendColours(state, Theme.DarkControlTopColour, Theme.DarkControlBottomColour, HoverTopColour, HoverTopColour, Theme.FromHex("23273B"), Theme.FromHex("1F2338"));
-                canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.DisabledAmount), Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.DisabledAmount)), Theme.CornerRadius);
+                canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.DisabledAmount), Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.DisabledAmount)), Theme.CornerRadius);
                 DrawTopEdge(canvas, rect, opacity);
                 break;
             case ButtonKind.Outlined:
@@ -148,7 +148,7 @@ public sealed class ButtonGraphic : UIControlGraphic
     private static void DrawRaisedBackground(SKCanvas canvas, SKRect rect, float opacity, (SKColor Top, SKColor Foot) fill)
     {
         if (opacity > 0) Shadow.RaisedControl.Draw(canvas, rect);
-        canvas.Fill(rect, Shapes.Down(rect, fill.Top, fill.Foot), Theme.CornerRadius);
+        canvas.Fill(rect, ShapeUtility.Down(rect, fill.Top, fill.Foot), Theme.CornerRadius);
         DrawTopEdge(canvas, rect, opacity);
     }
 
@@ -177,23 +177,23 @@ public sealed class SelectableItemGraphic : UIControlGraphic
             case ControlKind.Tab:
                 TransformWhilePressed(canvas, rect);
                 if (state.ToggleAnimationProgress > 0)
-                    using (var slantedBox = Shapes.SlantedBox(rect))
-                        canvas.Fill(slantedBox, Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)));
+                    using (var slantedBox = ShapeUtility.SlantedBox(rect))
+                        canvas.Fill(slantedBox, ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)));
                 else if (state.HoverAmount > 0)
-                    using (var slantedBox = Shapes.SlantedBox(rect))
+                    using (var slantedBox = ShapeUtility.SlantedBox(rect))
                         canvas.Fill(slantedBox, Theme.Bone.Alpha(.07f * state.HoverAmount));
                 break;
             case ControlKind.Row:
             case ControlKind.Option:
-                canvas.Fill(rect, Kind == ControlKind.Option ? Theme.SunkenBackground : Theme.Dark2.Alpha(.94f), Theme.CornerRadius);
+                canvas.Fill(rect, Kind == ControlKind.Option ? Theme.SunkenBackground : Theme.DarkNavy.Alpha(.94f), Theme.CornerRadius);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.CornerRadius);
-                if (state.ToggleAnimationProgress > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.CornerRadius);
+                if (state.ToggleAnimationProgress > 0) canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.CornerRadius);
                 break;
             case ControlKind.Card:
                 TransformWhilePressed(canvas, rect);
                 UIElementBackground.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCornerRadius);
-                if (state.ToggleAnimationProgress > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
+                if (state.ToggleAnimationProgress > 0) canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
                 break;
             case ControlKind.Picture:
                 TransformWhilePressed(canvas, rect);
@@ -212,14 +212,14 @@ public sealed class SwitchGraphic : UIControlGraphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
-        var box = Shapes.At(rect.MidX - 28, rect.MidY - 16, 56, 32);
-        using (var groove = Shapes.SlantedBox(box, 4))
+        var box = ShapeUtility.At(rect.MidX - 28, rect.MidY - 16, 56, 32);
+        using (var groove = ShapeUtility.SlantedBox(box, 4))
         {
             canvas.Fill(groove, Theme.Mix(Theme.BarGroove, Theme.Mix(Theme.Bone, Theme.Disabled, state.DisabledAmount), state.ToggleAnimationProgress));
             if (state.ToggleAnimationProgress < 1) canvas.Stroke(groove, Theme.Bone.Alpha((.2f + .16f * state.HoverAmount) * (1 - state.ToggleAnimationProgress)), 1.5f);
         }
-        var knob = Shapes.At(box.Left + 5 + state.ToggleAnimationProgress * 26, box.Top + 4, 20, 24);
-        using var shape = Shapes.SlantedBox(knob);
+        var knob = ShapeUtility.At(box.Left + 5 + state.ToggleAnimationProgress * 26, box.Top + 4, 20, 24);
+        using var shape = ShapeUtility.SlantedBox(knob);
         canvas.Fill(shape, Theme.Mix(Theme.Mix(Theme.FromHex("6C7399"), Theme.FromHex("8E95BC"), state.HoverAmount), Theme.TextOnLight, state.ToggleAnimationProgress));
         DrawFocusLine(canvas, box, 8);
     }
@@ -235,10 +235,10 @@ public sealed class SliderGraphic : UIControlGraphic
         var state = State;
         var x = slider.EndMargin + slider.NormalizedValue * (rect.Width - slider.EndMargin * 2);
         var grooveBounds = new SKRect(0, rect.MidY - 3, rect.Width, rect.MidY + 3);
-        BarArt.Paint(canvas, grooveBounds, x / Math.Max(1, rect.Width), Theme.Mix(Theme.Bone, Theme.FaintTextColour, state.DisabledAmount));
-        var knob = Shapes.At(x - KnobWidth / 2, rect.MidY - KnobHeight / 2, KnobWidth, KnobHeight);
+        ValueBarArt.Paint(canvas, grooveBounds, x / Math.Max(1, rect.Width), Theme.Mix(Theme.Bone, Theme.FaintTextColour, state.DisabledAmount));
+        var knob = ShapeUtility.At(x - KnobWidth / 2, rect.MidY - KnobHeight / 2, KnobWidth, KnobHeight);
         Shadow.RaisedControl.Draw(canvas, knob);
-        using var shape = Shapes.SlantedBox(knob);
+        using var shape = ShapeUtility.SlantedBox(knob);
         canvas.Fill(shape, Theme.Mix(Theme.Mix(Theme.Bone, SKColors.White, state.HoverAmount), Theme.FaintTextColour, state.DisabledAmount));
         DrawFocusLine(canvas, knob);
     }
@@ -266,7 +266,7 @@ public sealed class TextInputGraphic : UIControlGraphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
-        canvas.Fill(rect, Theme.Dark0.Alpha(.6f), Theme.CornerRadius);
+        canvas.Fill(rect, Theme.DarkestNavy.Alpha(.6f), Theme.CornerRadius);
         canvas.Outline(rect, Theme.Bone.Alpha(.24f + .2f * state.HoverAmount + .4f * state.FocusAmount), 1.5f, Theme.CornerRadius);
     }
 }

@@ -14,10 +14,10 @@ public sealed class AssistantDialogBox : UIDialogBox
     public UIAssistantItem[] carItems, driverItems, gmaItems, staffItems, engineItems, otherItems;
     private bool mShowNewInList;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 600, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(640, 600, dialog =>
     {
         dialog.Title(out subtitle);
-        dialog.Content.Scroll(out _, list =>
+        dialog.Content.ScrollableColumn(out _, list =>
         {
             (driverItems, driversObject) = Group(list, Texts.Drivers, 0, UIAssistant.Driver_End);
             (gmaItems, gmaObject) = Group(list, Texts.Federation, UIAssistant.Driver_End, UIAssistant.GMA_End);
@@ -37,7 +37,7 @@ public sealed class AssistantDialogBox : UIDialogBox
         backButtons = [closeButton];
     });
 
-    private static (UIAssistantItem[], Node) Group(Ui list, string name, UIAssistant.Item first, UIAssistant.Item end)
+    private static (UIAssistantItem[], Node) Group(UIBuilder list, string name, UIAssistant.Item first, UIAssistant.Item end)
     {
         UIAssistantItem[] rows = [];
         list.Column(group =>
@@ -45,7 +45,7 @@ public sealed class AssistantDialogBox : UIDialogBox
             group.Small(name, TextColour.Faint);
             rows = group.AddMany<UIAssistantItem>(end - first);
             group.Space(8);
-        }, 0).Fit().GetNode(out var node);
+        }, 0).FitToContent().GetNode(out var node);
         return (rows, node);
     }
 
@@ -127,14 +127,14 @@ public sealed class UIAssistantItem : UIElement
     private WarningBackground _warningBackground = null!;
     private UIAssistant.Item mItem;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 48;
         ui.ClickableBox(out button, press => press.Row(row =>
         {
             row.Icon(out icon, "", 24);
             row.Name(out infoText).Grow().ShrinkToFit(14);
-            row.Row(isNew => isNew.Tag(out _, Texts.New).Fit(true, false), 0).Fit(true, false).GetNode(out newNotification);
+            row.Row(isNew => isNew.Tag(out _, Texts.New).FitToContent(true, false), 0).FitToContent(true, false).GetNode(out newNotification);
             row.Box(warningBox =>
             {
                 warningBox.Put("Ground", out _warningBackground).Fill();

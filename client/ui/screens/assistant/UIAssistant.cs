@@ -21,13 +21,13 @@ public sealed class UIAssistant : UIElement
     private const float Pause = 1;
 
     /// <summary>The urgent tasks. The to-do button shows the first one that isn't done yet, in red if it is <c>Bad</c>.</summary>
-    private static readonly (Item Item, bool Bad)[] UrgentTasksWithSeverity =
+    private static readonly (Item Item, bool Bad)[] PrioritisedReminders =
     [
         (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
         (Brakes_New, false), (Suspension_New, false), (Gearbox_New, false), (Sponsor_Collect, false), (Sponor_Unassigned, false), (GMA_CanVotePublicBan, false),
     ];
 
-    public Badge numItems;
+    public NotificationBadge numItems;
     public Button openAssistant, urgentTaskButton;
     public Node newItems, highlightItemOject;
     public Label highlightedItemText;
@@ -41,18 +41,18 @@ public sealed class UIAssistant : UIElement
 
     private static int Series => Game.instance.player.playerChampionshipData.currentSeriesID;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Tag(out highlightedItemText).Fit(true, false).GetComponent(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
-            .With<ParentWidthSetter>()).Height(40).GetNode(out highlightItemOject);
+        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Tag(out highlightedItemText).FitToContent(true, false).GetComponent(out highlightedBackground), 0).FitToContent(true, false).Centre(0, 26)
+            .With<ParentResizer>()).Height(40).GetNode(out highlightItemOject);
         ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).GetNode(out var button);
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
-        new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
+        new UIBuilder(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
         numItems.ShowsZero = true;
-        new Ui(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout().GetNode(out newItems);
+        new UIBuilder(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout().GetNode(out newItems);
         newTasksDot.CatchesTouches = false;
         newTasksDot.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 3, Theme.Bone);
     }
@@ -90,12 +90,12 @@ public sealed class UIAssistant : UIElement
 
     public void Refresh()
     {
-        UpdateDriverTasks();
-        UpdateGoverningBodyTasks();
-        UpdateCarPartTasks();
-        UpdateFactoryTasks();
-        UpdateSponsorTasks();
-        UpdateEngineTasks();
+        UpdateDriverReminders();
+        UpdateGoverningBodyReminders();
+        UpdateCarPartReminders();
+        UpdateFactoryReminders();
+        UpdateSponsorReminders();
+        UpdateEngineReminders();
         Display();
     }
 
@@ -104,7 +104,7 @@ public sealed class UIAssistant : UIElement
 
     // ---- Finding open tasks ----
 
-    private void UpdateDriverTasks()
+    private void UpdateDriverReminders()
     {
         var team = Game.instance.player.team;
         for (var car = 0; car < Team.CAR_COUNT; car++)
@@ -123,7 +123,7 @@ public sealed class UIAssistant : UIElement
         }
     }
 
-    private void UpdateGoverningBodyTasks()
+    private void UpdateGoverningBodyReminders()
     {
         var body = Game.instance.gmaManager;
         this[GMA_BannedStratsEquipped] = !body.AreEquippedStratsValid();
@@ -131,34 +131,34 @@ public sealed class UIAssistant : UIElement
         this[GMA_CanBanT7Strat] = body.mPlayerCanSelectT7Stat;
     }
 
-    private void UpdateCarPartTasks()
+    private void UpdateCarPartReminders()
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
         var isAnyPartBeingBuilt = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdateTasksOfPartType(part, offset);
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdatePartTypeReminders(part, offset);
         if (isAnyPartBeingBuilt) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 
     /// <returns>Whether a part of this type is being built.</returns>
-    private bool UpdateTasksOfPartType(PartType part, int offset)
+    private bool UpdatePartTypeReminders(PartType part, int offset)
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
         var parts = Game.instance.partsManager;
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
-        if (first == null || CarPartUtility.IsStandardPart(first)) return false;
+        if (first == null || CarPartUtility.IsIdenticalForAllTeams(first)) return false;
 
         var isPartBeingBuilt = parts.GetBuildingPart(part) != null;
         this[Brakes_New + offset] = CarPartUtility.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
-        if (department.Level < championship.GetAverageDepartmentLevel(part)) this[Brakes_BelowAverage + offset] = true;
+        if (department.Level < championship.GetAverageRivalDepartmentLevel(part)) this[Brakes_BelowAverage + offset] = true;
         else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && CarPartUtility.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
         return isPartBeingBuilt && !CarPartUtility.IsFinished(part);
     }
 
-    private void UpdateFactoryTasks()
+    private void UpdateFactoryReminders()
     {
         var factory = Game.instance.headquarters;
         if (factory.data == null || Series <= 0) return;
@@ -173,7 +173,7 @@ public sealed class UIAssistant : UIElement
         this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelUnlockTier;
     }
 
-    private void UpdateSponsorTasks()
+    private void UpdateSponsorReminders()
     {
         var data = Game.instance.userDataManager.sponsorData;
         var open = Series >= Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
@@ -181,7 +181,7 @@ public sealed class UIAssistant : UIElement
         this[Sponor_Unassigned] = open && data.state == SponsorState.Choosing;
     }
 
-    private void UpdateEngineTasks()
+    private void UpdateEngineReminders()
     {
         var engine = Series >= TopChampionshipTier ? Game.instance.userDataManager.customEngine : null;
         this[CustomEngine_New] = engine != null && CustomEngineRules.IsNewEngine(engine.Data);
@@ -194,7 +194,7 @@ public sealed class UIAssistant : UIElement
     {
         numItems.Count = mToDoList.Count(static open => open);
         newItems.SetActive(mToDoList.Zip(mPreviousList).Any(static item => item is (true, false)));
-        var (item, bad) = Array.Find(UrgentTasksWithSeverity, entry => this[entry.Item]);
+        var (item, bad) = Array.Find(PrioritisedReminders, entry => this[entry.Item]);
         var isUrgentTaskOpen = this[item];
         highlightItemOject.SetActive(isUrgentTaskOpen);
         mToDoLabel.SetActive(!isUrgentTaskOpen);
@@ -206,7 +206,7 @@ public sealed class UIAssistant : UIElement
 }
 
 /// <summary>Makes the parent node as wide as this node.</summary>
-internal sealed class ParentWidthSetter : Component
+internal sealed class ParentResizer : Component
 {
     protected override void OnLateFrame() => Node.Parent!.Rect.Width = Node.Rect.Width;
 }

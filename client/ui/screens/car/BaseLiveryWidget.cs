@@ -15,7 +15,7 @@ public abstract class BaseLiveryWidget : UIElement
     public LiveryPropertiesEntry? GetLivery() => liveryData;
 
     /// <summary>Lays out what all livery widgets share: the car in its livery, and an icon that says whether the player owns it.</summary>
-    protected void LayoutCard(Ui ui, Action<Ui> addContent)
+    protected void LayoutCard(UIBuilder ui, Action<UIBuilder> addContent)
     {
         ui.Node.Rect.Size = new(188, 132);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>

@@ -8,7 +8,7 @@ public class BuildPartsChoiceDialog : UIDialogBox
     public UIPurchaseButton buildPuchaseButton, buildAndRushPurchaseButton;
     private Action? mBuildAction, mBuildAndRushAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Picture(stage => stage.Add(out partSprite).Fill(0, 8), 220);

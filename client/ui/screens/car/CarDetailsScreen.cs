@@ -11,7 +11,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     private PartType swappedPart = PartType.Count;
     private int mShownCarIndex;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Car;
         navBarSettings = new() { showContinueButton = false };
@@ -89,7 +89,7 @@ public sealed class UICarPartHolder : UIElement
     private PartType _type;
     private int _carIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out part).Fill();
         ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).GetNode(out specPartObject);
@@ -114,7 +114,7 @@ public sealed class UICarPartHolder : UIElement
         (_type, _carIndex) = (car_part.partType, car);
         // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn the part is. The standard part,
         // which all cars share, doesn't wear, so its maximum is left out.
-        var isStandardPart = CarPartUtility.IsStandardPart(car_part);
+        var isStandardPart = CarPartUtility.IsIdenticalForAllTeams(car_part);
         part.Setup(CarPartUtility.ToPartOrTrophy(_type), CarPartUtility.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
@@ -136,7 +136,7 @@ public sealed class UIEditDeckCarSetup : UIElement
     public UIEngineStatBar specEnginePerformance, specEngineReliability, specEngineFuelEfficiency;
     private int mCarIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Add(out engineInfoWidget).Fill();

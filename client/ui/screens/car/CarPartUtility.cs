@@ -10,12 +10,12 @@ public static class CarPartUtility
     public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.careerBalancingTables, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
     /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
-    public static bool IsStandardPart(Part part) => part.isSpecPart || !IsOpen(part.partType);
+    public static bool IsIdenticalForAllTeams(Part part) => part.isSpecPart || !IsOpen(part.partType);
 
     public static bool IsUnlocked(PartBalanceData level)
     {
         var progress = Game.instance.player.playerChampionshipData;
-        return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, progress.currentSeriesID, (int)progress.highestClass);
+        return Unlocks.IsItemUnlocked(level.UnlockSeries, (int)level.UnlockClass, progress.currentSeriesID, (int)progress.highestClass);
     }
 
     /// <summary>Shows which tier and class unlock a level that is still locked.</summary>
@@ -71,7 +71,7 @@ public static class CarPartUtility
     public static int GetAverageRivalPerformance(PartType part)
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
-        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAverageDepartmentLevel(part))?.Perf ?? 0;
+        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAverageRivalDepartmentLevel(part))?.Perf ?? 0;
     }
 
     /// <summary>
@@ -83,7 +83,7 @@ public static class CarPartUtility
         if (maxSpeed <= minSpeed || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
         var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables), DateCalculator.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => (RivalTeams.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
+            .Select(rival => (BuiltInTeams.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= minSpeed && rival.Speed < maxSpeed).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
 
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));

@@ -4,7 +4,7 @@ public class CarScreen : UIScreen
     public UIMyTeamScreenCarObject carObject;
     public LiveryStoreDealsWidget liveryStoreWidget;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Cars;
         navBarSettings = new() { showContinueButton = false };

@@ -5,12 +5,12 @@ public class CarUnlockedScreen : UIScreen
 {
     public Button onContinue;
     public Label carNameLabel, carKind, pointsLabel;
-    public CarStage stage;
+    public CarShowcase stage;
     private VehicleData? mVehicle;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();

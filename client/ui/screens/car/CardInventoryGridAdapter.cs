@@ -12,7 +12,7 @@ public class InventoryItemCell : UIElement
     public Icon typeIcon;
     public Label title;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Icon(out typeIcon, "", 18, TextColour.Soft).At(8, 11, 18, 18);

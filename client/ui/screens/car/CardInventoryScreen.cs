@@ -9,7 +9,7 @@ public class CardInventoryScreen : UIScreen
     public CardInventoryGridAdapter cards;
     private State mTarget;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Team;
         page.Ui.Tabs(tabs =>

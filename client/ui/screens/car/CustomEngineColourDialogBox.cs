@@ -11,7 +11,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.EngineColours);
         dialog.Content.Add(out preview).Height(210);
@@ -47,7 +47,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         if (Engines.customEngine is not { } engine) return;
         (mColour1, mColour2) = (engine.Colour1, engine.Colour2);
-        Ui.Fill(colours, engine.Colours, (entry, colour) => entry.Setup(colour, ChooseColour));
+        UIBuilder.Fill(colours, engine.Colours, (entry, colour) => entry.Setup(colour, ChooseColour));
         Open();
         casingToggle.On = true;
         Mark();

@@ -9,7 +9,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.Name);
         dialog.Content.Add(out customEngine).Height(190);

@@ -12,12 +12,12 @@ public class CustomEngineSwapDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);
         dialog.Body(out nothingToChooseText, Texts.NothingToSwap);
-        dialog.Content.Column(rows => choices = rows.AddMany<UIEngineTraitOrModeChoice>(Max), 8).Fit();
+        dialog.Content.Column(rows => choices = rows.AddMany<UIEngineTraitOrModeChoice>(Max), 8).FitToContent();
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];

@@ -10,7 +10,7 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(236, 16, 16, 16);
         (picture.Yaw, picture.ModelSwingDegrees) = (46, 12);

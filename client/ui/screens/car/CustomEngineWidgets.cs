@@ -8,7 +8,7 @@ public sealed class CustomEngineColourWidget : UIElement
 
     public int Colour { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out selectButton, press => press.Put("Swatch", out _swatch).Fill()).Fill();
         _swatch.CatchesTouches = false;
@@ -40,7 +40,7 @@ public sealed class UIEngineTraitOrModeChoice : UIElement
 
     public int Id { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 64;
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row => row.Row(content =>

@@ -8,7 +8,7 @@ public class EditEngineModesDialogBox : UIDialogBox
     public UICustomEngineTraitAndModeSlots customEngineModes;
     private EngineInventoryItem? _engine;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(680, 680, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(680, 680, dialog =>
     {
         closesWithPage = true;
         dialog.Title(out engineName);

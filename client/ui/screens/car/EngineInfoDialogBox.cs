@@ -7,7 +7,7 @@ public class EngineInfoDialogBox : UIDialogBox
     public UIEngineSelectionWidget engineCard;
     public UIEngineModeEntry[] engineModeSlots;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(800, 0, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(800, 0, dialog =>
     {
         dialog.Title(Texts.EngineModes);
         dialog.Close(out var closeButton);
@@ -31,7 +31,7 @@ public class EngineInfoDialogBox : UIDialogBox
     {
         engineCard.Setup(engine, "", true, () => { });
         engineCard.ShowCardWithoutButtons();
-        Ui.Fill(engineModeSlots, EngineLooks.GetModesWithUnlockState(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        UIBuilder.Fill(engineModeSlots, EngineLooks.GetModesWithUnlockState(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
 
@@ -50,7 +50,7 @@ public sealed class UIEngineModeEntry : UIElement
     public Icon engineModeIcon;
     public Label modeNameText, powerText, fuelBurnRateText, carWearText;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 52;
         ui.Row(row =>

@@ -23,7 +23,7 @@ public static class EngineLooks
     /// The stats, traits and modes of an engine. Those of the team's own
     /// engine depend on its research, so they aren't in its balance data.
     /// </summary>
-    public static EngineBalanceData GetCurrentEngineData(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.CreateCustomEngineCard(engine) : engine;
+    public static EngineBalanceData GetEngineDataWithResearch(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.CopyWithCustomEngineStats(engine) : engine;
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
     public static CardStatLine[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
@@ -35,12 +35,12 @@ public static class EngineLooks
     /// </summary>
     public static (EngineMode Mode, bool IsOpen)[] GetModesWithUnlockState(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
-        .. GetCurrentEngineData(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
+        .. GetEngineDataWithResearch(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
     ];
 
     /// <summary>All traits of an engine, and which of them the team still has to unlock.</summary>
     public static (string Icon, SKColor Colour, bool IsLocked)[] GetTraits(EngineBalanceData engine, EngineInventoryItem? owned) =>
-        [.. GetCurrentEngineData(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait =>
+        [.. GetEngineDataWithResearch(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait =>
         {
             var state = engine.IsCustom ? UIEngineTrait.LockedState.Fitted : UIEngineTrait.GetState(trait, owned?.IsTraitUpgraded(trait) == true);
             return (trait.iconName, UIEngineTrait.GetColour(state), owned != null && state == UIEngineTrait.LockedState.Locked);
@@ -48,7 +48,7 @@ public static class EngineLooks
 
     /// <summary>The logo of an engine's maker; for the team's own engine, the team's logo.</summary>
     public static LogoLook GetMakerLogo(EngineBalanceData engine) => engine.IsCustom ? UICharacterPortraitBody.GetPlayersLogo()
-        : new("hex", MakerEmblems[engine.Logo % MakerEmblems.Length], "", Theme.Dark1, Theme.NeutralBackgroundColour, Theme.Bone);
+        : new("hex", MakerEmblems[engine.Logo % MakerEmblems.Length], "", Theme.DarkerNavy, Theme.NeutralBackgroundColour, Theme.Bone);
 
     private static readonly string[] MakerEmblems = ["chev", "sun", "sun", "wave", "wave", "bolt", "bolt", "cog"];
 
@@ -72,7 +72,7 @@ public static class EngineLooks
     /// <param name="modes">For a bought engine, the modes to show; null for all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
-        var engineStats = GetCurrentEngineData(engine);
+        var engineStats = GetEngineDataWithResearch(engine);
         if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
         card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? engineStats.TopSpeedBase, engineStats.TopSpeedMax, GetLook(engine),
             CreateCardFacts(owned?.reliability ?? engineStats.ReliabilityBase, engineStats.ReliabilityMax, owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase, engineStats.FuelEfficiencyMax),

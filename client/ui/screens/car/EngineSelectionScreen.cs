@@ -12,12 +12,12 @@ public class EngineSelectionScreen : UIScreen
     /// <summary>The engine to scroll to when the page opens; null to begin with the first one.</summary>
     public EngineBalanceData? mEngineTarget { get; set; }
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Engines;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.TextLine(out enginesUnlocked, "", TextColour.Bone).At(24, 92, 600, 24);
-        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(24, 132, 0, 104);
+        page.Ui.ScrollableRow(out scrollRect, _ => { }, 16).Fill(24, 132, 0, 104);
         _template = ui.Template<UIEngineSelectionWidget>();
         engines = [_template.Create(scrollRect.Content)];
         page.Second(out swapButton, Texts.ChangeEngine, "swap");

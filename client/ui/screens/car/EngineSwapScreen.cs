@@ -9,7 +9,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public Button doneButton;
     private ComponentFactory<UIEngineSelectionWidget> mTemplate = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.ChooseEngine;
         navBarSettings = new() { showContinueButton = false };
@@ -24,7 +24,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
             side.Add(out UICarStatsWidget statsWidget).Fill(24, CarPictureHeight + 8, 24, 12);
             carStatsWidget = statsWidget;
         }).AlongLeft(364, 24, 140, 24).On(Surface.Panel);
-        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);
+        page.Ui.ScrollableRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);
         mTemplate = ui.Template<UIEngineSelectionWidget>();
         engineWidgets = [mTemplate.Create(scrollRect.Content)];
         page.MainButton(out doneButton, Texts.Continue);

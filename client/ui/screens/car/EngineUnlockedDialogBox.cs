@@ -8,7 +8,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
     private List<EngineBalanceData> mUnlockedEngines = [];
     private int mIndex;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Title(Texts.NewEngine, isCentred: true);
         dialog.Content.Add(out upgradeEngineWidget);

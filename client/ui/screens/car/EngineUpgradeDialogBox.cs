@@ -14,7 +14,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     public UIEngineTrait engineTrait;
     private EngineInventoryItem? mEngine;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(760, Height + 2 * Theme.Margin, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
         dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 190);

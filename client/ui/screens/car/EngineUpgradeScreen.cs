@@ -24,7 +24,7 @@ public class EngineUpgradeScreen : UIScreen
     private int mCarIndexForEngineSwap;
     private bool mOpenAtModes;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
@@ -53,7 +53,7 @@ public class EngineUpgradeScreen : UIScreen
             tabs.Tab(out traitsTab, Texts.EngineTraits);
             tabs.Tab(out modesTab, Texts.EngineModes);
         }).Right(24, 88, 584, 40);
-        new Ui(traitsTab.Node).Icon("lock", 14, TextColour.Soft).GetNode(out traitsLockedObject);
+        new UIBuilder(traitsTab.Node).Icon("lock", 14, TextColour.Soft).GetNode(out traitsLockedObject);
         page.Ui.Column(core =>
         {
             core.Add(out performance).Grow();
@@ -72,14 +72,14 @@ public class EngineUpgradeScreen : UIScreen
             traits = list.AddMany<UIEngineTrait>(MaxTraits);
             list.Body(Texts.EngineLabNeeded).GetNode(out traitsLockedNote);
             list.Add(out customEngineTraits).Height(296);
-        }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).GetNode(out traitsObject);
+        }, 8).Pad(24, 16, 24, 16).FitToContent().Right(24, 140, 592, 300).On(Surface.Panel).GetNode(out traitsObject);
         page.Ui.Box(modesBox =>
         {
             modesBox.Add(out upgradeModesWidget).Fill();
             modesBox.Add(out customEngineModes).Fill();
         }, "Modes").AlongRight(592, 24, 140, 24).GetNode(out modesObject);
 
-        static void AddStat(Ui row, string iconName, out Label value)
+        static void AddStat(UIBuilder row, string iconName, out Label value)
         {
             row.Icon(iconName, 22, TextColour.Soft);
             row.Heading(out value);
@@ -169,7 +169,7 @@ public class EngineUpgradeScreen : UIScreen
         stage.Show(PartOrTrophy.Engine, family.First, family.Second, family.ShapeNumber);
         mSun.Colours = Theme.GetRarityColours(family.Quality);
         topSpeed.Text = $"{engine.performance}";
-        var engineData = EngineLooks.GetCurrentEngineData(engine.data);
+        var engineData = EngineLooks.GetEngineDataWithResearch(engine.data);
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
         (currentReliability.Text, currentFuelEfficiency.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
@@ -209,7 +209,7 @@ public class UIEngineStatUpgradeWidget : UIElement
     public UIPurchaseButton upgradeButton;
     private Action<EngineInventoryItem> _onUpgrade = _ => { };
 
-    protected override void Layout(Ui ui) => ui.Column(column =>
+    protected override void Layout(UIBuilder ui) => ui.Column(column =>
     {
         column.Add(out bar).Height(40);
         column.Row(row =>

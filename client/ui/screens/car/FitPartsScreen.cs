@@ -9,7 +9,7 @@ public class FitPartsScreen : UIScreen
     public enum State { AssignPart, SwapPart }
     public enum NewPartState { NotFitted, FittedToA, FittedToB }
 
-    private const float PartMoveDistance = 48;
+    private const float PartAnimationDistance = 48;
 
     public UIFitPartsDriverAndCar[] cars;
     public CarPartView newPart;
@@ -29,7 +29,7 @@ public class FitPartsScreen : UIScreen
 
     private static PartsManager Parts => Game.instance.partsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };
@@ -108,7 +108,7 @@ public class FitPartsScreen : UIScreen
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
             newPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
-            mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetQualityOfLevel(part.level));
+            mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(part.level));
             partName.SetLocalisedText(CarPartUtility.NameOf(part.partType));
             partLevelBadge.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
@@ -234,7 +234,7 @@ public class FitPartsScreen : UIScreen
         base.OnLateUpdate();
 
         // Move the part towards the chosen car.
-        var targetX = mNewPartState switch { NewPartState.FittedToA => -PartMoveDistance, NewPartState.FittedToB => PartMoveDistance, _ => 0 };
+        var targetX = mNewPartState switch { NewPartState.FittedToA => -PartAnimationDistance, NewPartState.FittedToB => PartAnimationDistance, _ => 0 };
         var now = mNewPartBox.Rect.Shift.X;
         if (now != targetX) mNewPartBox.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
         mLight.SunCentre = new(mNewPartBox.Rect.Shift.X * .4f, 282);
@@ -267,7 +267,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     private Icon _partIcon = null!;
     private float _swapAnimationStartX;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
     {
         card.Add(out carAndDriver).AlongTop(216);
         card.Column(stats =>

@@ -17,7 +17,7 @@ public class FixPartsScreen : UIScreen
     public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
         && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.WornParts;
         navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
@@ -74,7 +74,7 @@ public class FixPartsScreen : UIScreen
             (performanceGainLabel.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             performanceGainLabel.Color = addsReliability.Color = Theme.Good;
         }
-        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartUtility.IsStandardPart(fittedPart)));
+        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartUtility.IsIdenticalForAllTeams(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var isPartChosenForRepair = Parts.carParts.HasImprovedPart();
         GameUtility.SetInteractable(continueButton, isPartChosenForRepair);

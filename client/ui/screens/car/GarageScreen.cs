@@ -14,9 +14,9 @@ public class GarageScreen : UIScreen
     public Label playerRacePoints, carName, carKind, priceInfo;
     public ScrollView vehicleRect;
     public HorizontalGroup vehicleRectLayoutGroup;
-    public CarStage stage;
+    public CarShowcase stage;
     public Button useButton, partsButton, engineButton, liveryButton;
-    public Badge partsBadge, engineBadge;
+    public NotificationBadge partsBadge, engineBadge;
     public UIMainPurchaseButton buyButton;
     public LiveryStoreDealsWidget liveryStoreWidget;
     public Toggle[] carToggles;
@@ -37,7 +37,7 @@ public class GarageScreen : UIScreen
 
     public override bool shouldFadeInOnReturn => true;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Garage;
         page.Ui.Add(out stage).Fill();
@@ -47,8 +47,8 @@ public class GarageScreen : UIScreen
             buttonRow.Button(out partsButton, Texts.CarParts, "gearbox");
             buttonRow.Button(out engineButton, Texts.OrdersEngine, "engine");
         }, 8, name: "Ways").At(24, 120, 600, 48);
-        new Ui(partsButton.Node).Badge(out partsBadge).IgnoreLayout().Right(-8, -8, 20, 20);
-        new Ui(engineButton.Node).Badge(out engineBadge).IgnoreLayout().Right(-8, -8, 20, 20);
+        new UIBuilder(partsButton.Node).Badge(out partsBadge).IgnoreLayout().Right(-8, -8, 20, 20);
+        new UIBuilder(engineButton.Node).Badge(out engineBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         page.Ui.Add(out liveryStoreWidget).At(24, 180, 264, 56);
         page.LayoutFactsPanel(factsPanel =>
         {
@@ -338,7 +338,7 @@ public class GarageVehicleWidget : UIElement
     private static CarRenderManager Cars => CarRenderManager.instance;
     public VehicleData GetVehicleData() => mVehicleData;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(182, 120);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
@@ -410,7 +410,7 @@ public class GarageVehicleWidget : UIElement
     }
 
     /// <summary>The shop's bundle with this car; null if it isn't on sale.</summary>
-    public StoreItem? BundleOffer => StoreOffers.FindBundleWithVehicle(mVehicleData.id) is { } bundle && StoreOffers.IsAvailable(bundle) ? bundle : null;
+    public StoreItem? BundleOffer => StoreItemAvailability.FindBundleWithVehicle(mVehicleData.id) is { } bundle && StoreItemAvailability.IsAvailable(bundle) ? bundle : null;
 
     /// <summary>Opens the shop's bundle with this car. If there is none, opens the shop at the classic cars.</summary>
     public void OnGotoStore()

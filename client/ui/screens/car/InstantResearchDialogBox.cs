@@ -9,7 +9,7 @@ public class InstantResearchDialogBox : UIDialogBox
     public UIEngineSelectionWidget customEngine;
     private Node mPanelNode = null!, mContentRow = null!, mTokenPackRow = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(WidthWithoutEngineCard + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(WidthWithoutEngineCard + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
     {
         showFinanceTopBar = true;
         mPanelNode = dialog.Panel.Node;

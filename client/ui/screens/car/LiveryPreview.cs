@@ -8,10 +8,10 @@ using SkiaSharp;
 public sealed class LiveryPreview : UIElement
 {
     public Label carName, liveryName;
-    public CarStage stage;
+    public CarShowcase stage;
     public LightSweepTransition lightSweepTransition;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out stage).Fill();
         ui.Put("Band", out lightSweepTransition).Fill();
@@ -32,7 +32,7 @@ public sealed class LiveryPreview : UIElement
     }
 
     /// <summary>Whether the images of a livery are ready. Otherwise, the game would freeze for a moment when the livery is shown.</summary>
-    public static bool IsReady(LiveryPropertiesEntry livery) => !CarStage.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
+    public static bool IsReady(LiveryPropertiesEntry livery) => !CarShowcase.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
 
     public void Open(LiveryPropertiesEntry livery)
     {
@@ -98,10 +98,10 @@ public sealed class LightSweepTransition : Graphic
 
     public void Run(LiveryPropertiesEntry livery)
     {
-        (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
+        (Livery, _progress) = (livery, CarShowcase.IsLive ? 1 : 0);
         // If the car is shown in 3D, change its livery at once, without this 2D band of light. The 3D scene has a band of light of its
         // own, which moves along the car and hides the change.
-        if (CarStage.IsLive) OnCarCoveredByLight();
+        if (CarShowcase.IsLive) OnCarCoveredByLight();
     }
 
     protected override void OnFrame()
@@ -118,7 +118,7 @@ public sealed class LightSweepTransition : Graphic
         if (_progress >= 1) return;
         var x = Ease.InOutQuad(_progress) * (rect.Width + Width * 2) - Width;
         var slant = rect.Height * Theme.SlantPerHeight / 2;
-        using var bandShape = Shapes.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0), (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
+        using var bandShape = ShapeUtility.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0), (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
         canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.SlantPerHeight),
             [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
     }
@@ -131,8 +131,8 @@ public sealed class CarImageDarkeningOverlay : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (ShouldDarkenBehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Dark0.Alpha(.85f), Theme.Dark0.Alpha(.6f), Theme.Dark0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        if (ShouldDarkenBehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.DarkestNavy.Alpha(.85f), Theme.DarkestNavy.Alpha(.6f), Theme.DarkestNavy.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         var bottomArea = box with { Top = box.Bottom - 300 };
-        canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
+        canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
     }
 }

@@ -35,8 +35,8 @@ public class LiveryScreen : UIScreen
     /// <summary>The text key that says where a livery comes from.</summary>
     public static string GetLiverySourceTextKey(LiveryPropertiesEntry livery) =>
         Cars.GetVehicle(livery.VehicleID)?.defaultLiveryID == livery.ID ? Texts.ComesWithCar
-        : StoreOffers.GetTodaysLiveries().Contains(livery) ? Texts.TodayInShop
-        : StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle ? bundle.CVN_ID
+        : StoreItemAvailability.GetTodaysLiveries().Contains(livery) ? Texts.TodayInShop
+        : StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle ? bundle.CVN_ID
         : livery.CostMoney > 0 || livery.PaddockTokens > 0 ? Texts.ShopOnOtherDays
         : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.PassOrEventSource;
 
@@ -44,7 +44,7 @@ public class LiveryScreen : UIScreen
 
     public override bool shouldFadeInOnReturn => true;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Livery;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -58,7 +58,7 @@ public class LiveryScreen : UIScreen
             electricCarHintRow.TextLine(Texts.ElectricCarInfo);
         }).At(24, 232, 620, 24).Hidden().GetNode(out formulaEActive);
 
-        page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
+        page.Ui.ScrollableRow(out selectionScrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
         scrollsToReset = [selectionScrollRect];
         mTemplate = ui.Template<LiveryVariantWidget>();
@@ -102,7 +102,7 @@ public class LiveryScreen : UIScreen
     /// Remembers which car the page shows, so that the player sees the same car when he comes back, even if he has opened this page
     /// from the shop for another car in the meantime.
     /// </summary>
-    public override Action SaveStateForBackButton()
+    public override Action CreateRestoreStateAction()
     {
         // Even if the page only shows the liveries of a prize or a bundle now, show all liveries when the player comes back.
         var subject = (mSelectedVehicleData, mMode);
@@ -154,7 +154,7 @@ public class LiveryScreen : UIScreen
             liveryAmountLabel.SetLocalisedText(Texts.OwnedOfTotal, owned, total);
         }
         ShowShopOffers(vehicle);
-        ChooseLivery(chosenLivery);
+        SelectLiveryForPreview(chosenLivery);
     }
 
     /// <summary>Shows what the shop offers for this car: a bundle for classic and electric cars, today's liveries for all others.</summary>
@@ -167,7 +167,7 @@ public class LiveryScreen : UIScreen
             SeriesData.FormulaE22 => Sections.FormulaE,
             _ => Sections.Count,
         };
-        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreOffers.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
+        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreItemAvailability.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
         carBundle.SetActive(bundle != null);
         if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { OnPreview = null });
         var isElectric = SeriesData.IsElectric(vehicle.id);
@@ -183,18 +183,18 @@ public class LiveryScreen : UIScreen
     private void OnOpenShopButton()
     {
         if (mSelectedLivery is not { } livery) return;
-        if (StoreOffers.GetTodaysLiveries().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
-        else if (StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        if (StoreItemAvailability.GetTodaysLiveries().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
+        else if (StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
     }
 
     private void OnSelect(BaseLiveryWidget widget)
     {
         if (widget.GetLivery() is not { } livery) return;
         liveryPreview.PreviewLivery(livery);
-        ChooseLivery(livery);
+        SelectLiveryForPreview(livery);
     }
 
-    private void ChooseLivery(LiveryPropertiesEntry livery)
+    private void SelectLiveryForPreview(LiveryPropertiesEntry livery)
     {
         mSelectedLivery = livery;
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
@@ -203,7 +203,7 @@ public class LiveryScreen : UIScreen
         new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSwitchedOn ? 80 : 16, 236, 70);
         new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSwitchedOn || purchaseObject.IsSwitchedOn ? 276 : 0);
         source.SetLocalisedText(GetLiverySourceTextKey(livery));
-        openShopButton.Interactable = navBarSettings.showStoreButton && (StoreOffers.GetTodaysLiveries().Contains(livery) || StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle && StoreOffers.IsAvailable(bundle));
+        openShopButton.Interactable = navBarSettings.showStoreButton && (StoreItemAvailability.GetTodaysLiveries().Contains(livery) || StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle));
         mLiverySourceLabel.SetActive(openShopButton.Interactable);
     }
 

@@ -5,7 +5,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
 {
     public Label nameText, source, price;
 
-    protected override void Layout(Ui ui) => LayoutCard(ui, card =>
+    protected override void Layout(UIBuilder ui) => LayoutCard(ui, card =>
     {
         card.Text(out price, "", TextStyles.NameSmall).AlongTop(18, 10, 12, 8);
         card.Name(out nameText).AlongBottom(22, 28, 12, 8);
@@ -21,7 +21,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         nameText.SetLocalisedText(inLiveryData.NameCVNID);
         nameText.Color = isOwned ? Theme.Bone : Theme.SoftTextColour;
         source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
-        price.Text = !isOwned && StoreOffers.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
+        price.Text = !isOwned && StoreItemAvailability.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
         toggle.SetWithoutEvent(isChosen);
         toggle.VisualState.FinishTransitions();
     }

@@ -10,7 +10,7 @@ public class PartDecayDialogBox : UIDialogBox
     private Part? mPart;
     private Action? mOnPartImproved;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Picture(stage => stage.Add(out wornPart).Fill(0, 8), 220);
         (wornPart.Yaw, wornPart.ModelSwingDegrees) = (40, 14);
@@ -72,7 +72,7 @@ public sealed class UIRepairChoice : UIElement
     public Icon statIcon;
     public Label statName, loss, value, repairGainLabel;
 
-    protected override void Layout(Ui ui) => ui.ClickableBox(out button, press => press.Column(column =>
+    protected override void Layout(UIBuilder ui) => ui.ClickableBox(out button, press => press.Column(column =>
     {
         column.Row(nameRow =>
         {

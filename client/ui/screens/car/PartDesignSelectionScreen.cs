@@ -3,7 +3,7 @@ using Career;
 /// <summary>The page for the three departments that build parts for the cars. It shows one department at a time.</summary>
 public class PartDesignSelectionScreen : UIScreen
 {
-    public CarStage stage;
+    public CarShowcase stage;
     public Toggle brakesToggle, gearboxToggle, suspensionToggle;
     public UIPartToggleInfo[] toggleInfo;
     public UIBuildPartWidget partToBuild;
@@ -11,7 +11,7 @@ public class PartDesignSelectionScreen : UIScreen
     /// <summary>The department that the page opens with; <c>Count</c> for the one that was shown last.</summary>
     public static PartType PartToOpenOn { get => Services.Current.PartToOpenOn; set => Services.Current.PartToOpenOn = value; }
 
-    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.CarParts;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showMaterials = true };
@@ -31,7 +31,7 @@ public class PartDesignSelectionScreen : UIScreen
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
         for (var part = PartType.Brakes; part < PartType.Count; part++)
         {
-            var tab = new Ui(GetTab(part).Node);
+            var tab = new UIBuilder(GetTab(part).Node);
             tab.Add(out toggleInfo[(int)part]).Size(14, 14);
             tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameSmall, alignment: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
         }
@@ -103,7 +103,7 @@ public class UIBuildPartWidget : Component
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
     public Button upgradeButton, fitButton, chooseBuildSpeedButton;
-    public Badge canAffordUpgradeObjects;
+    public NotificationBadge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
     private Node mGainRows = null!, mNextLevelRow = null!;
@@ -128,7 +128,7 @@ public class UIBuildPartWidget : Component
             carColumn.Add(out carParts[0]);
             carColumn.Line();
             carColumn.Add(out carParts[1]);
-        }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
+        }, 0).Pad(20, 8, 20, 8).FitToContent().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
 
         page.LayoutStatsPanel(partStatsPanel =>
         {
@@ -155,7 +155,7 @@ public class UIBuildPartWidget : Component
                 newPartBox.ValueRow(out buildTime, Texts.ReadyIn, "clock").Height(38);
                 newPartBox.Line();
                 newPartBox.ValueRow(out staffNeeded, Texts.PeopleNeeded, "staff").Height(38);
-            }, 0).Fit().GetNode(out newObject);
+            }, 0).FitToContent().GetNode(out newObject);
             partStatsPanel.Body(Texts.SpecPart, TextColour.Bone).GetNode(out specPartObject);
             partStatsPanel.Column(progressBox =>
             {
@@ -167,14 +167,14 @@ public class UIBuildPartWidget : Component
                 }, 12).Height(50);
                 progressBox.Bar(out progress, 8);
                 progress.Color = Theme.Amber;
-            }, 8).Fit().GetNode(out buildingObject);
+            }, 8).FitToContent().GetNode(out buildingObject);
             partStatsPanel.Column(done =>
             {
                 done.Space(8);
                 done.Name(Texts.PartFinished, TextColour.Good);
                 done.TextLine(Texts.ChooseCarForPart);
                 done.Space(8);
-            }, 2).Fit().GetNode(out completeObject);
+            }, 2).FitToContent().GetNode(out completeObject);
         });
 
         page.LayoutUpperPanel(departmentPanel =>
@@ -211,7 +211,7 @@ public class UIBuildPartWidget : Component
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
             }).Height(40).GetNode(out lockedByTierObject);
             departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade").GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
-            new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
+            new UIBuilder(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
         page.LayoutLowerPanel(staffPanel =>
@@ -233,11 +233,11 @@ public class UIBuildPartWidget : Component
 
         page.MainButton(out fitButton, Texts.ChooseCar);
         page.Add(out rushButton).BottomRight(24, 16, 300, 56);
-        rushButton.MinSecondsToRush = 0;
+        rushButton.MinRushableSeconds = 0;
         page.Add(out buildButton).BottomRight(24, 16, 340, 56);
         page.Ui.IconButton(out chooseBuildSpeedButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
         fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
-        chooseBuildSpeedButton.Clicked.AddPermanent(OpenBuildSpeedDialog);
+        chooseBuildSpeedButton.Clicked.AddPermanent(OpenBuildDurationDialog);
         upgradeButton.Clicked.AddPermanent(LevelUp);
     }
 
@@ -254,9 +254,9 @@ public class UIBuildPartWidget : Component
         if (open)
         {
             ShowBuildState();
-            ShowDepartment();
+            ShowDepartmentLevel();
         }
-        else ShowStandardPart();
+        else ShowLockedDepartment();
         specPartObject.SetActive(!open);
         currentLevel.SetActive(open);
         mRivalsAverageLevelRow.SetActive(open);
@@ -279,7 +279,7 @@ public class UIBuildPartWidget : Component
     }
 
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
-    private void ShowStandardPart()
+    private void ShowLockedDepartment()
     {
         foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, chooseBuildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, maxDepartmentLevelNote.Node })
             hidden.SetActive(false);
@@ -349,11 +349,11 @@ public class UIBuildPartWidget : Component
         progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);
     }
 
-    private void ShowDepartment()
+    private void ShowDepartmentLevel()
     {
         var level = Level;
         currentLevel.Setup(level);
-        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageDepartmentLevel(mPartType) ?? 0);
+        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageRivalDepartmentLevel(mPartType) ?? 0);
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && CarPartUtility.IsUnlocked(next);
@@ -408,7 +408,7 @@ public class UIBuildPartWidget : Component
     }
 
     /// <summary>Lets the player choose whether to build the part in half the time for additional tokens.</summary>
-    private void OpenBuildSpeedDialog()
+    private void OpenBuildDurationDialog()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, Level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
@@ -464,7 +464,7 @@ public class UIPartOnCar : UIElement
     public UIPartLevelColour level;
     public UILeadership change;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 56;
         ui.Row(row =>

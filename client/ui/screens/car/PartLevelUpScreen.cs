@@ -11,7 +11,7 @@ public class PartLevelUpScreen : UIScreen
     private PartType mPartType;
     private int mStartingLevel;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };
@@ -63,7 +63,7 @@ public class PartLevelUpScreen : UIScreen
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
-        mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetQualityOfLevel(level));
+        mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(level));
         newPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(mPartType), level);
         partName.SetLocalisedText(CarPartUtility.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);

@@ -11,7 +11,7 @@ public class PartRevealScreen : UIScreen
     private BackgroundSun _sun = null!;
     private PartType _type;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.PartFinished;
         navBarSettings = new() { showContinueButton = false };
@@ -53,7 +53,7 @@ public class PartRevealScreen : UIScreen
         base.Refresh();
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
-        _sun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetQualityOfLevel(newPart.level));
+        _sun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(newPart.level));
         part.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(_type), newPart.level);
         partName.SetLocalisedText(CarPartUtility.NameOf(_type));
         partLevelBadge.Setup(newPart.level);
@@ -75,7 +75,7 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
     private Icon _statIcon = null!;
     private Label _statName = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Row(row =>

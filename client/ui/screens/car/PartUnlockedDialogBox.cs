@@ -8,7 +8,7 @@ public class PartUnlockedDialogBox : UIDialogBox
     public Button departmentButton;
     private PartType _type;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out partSprite).AlongTop(280, 24, 16, 16);
         (partSprite.Yaw, partSprite.IsRotating) = (40, true);

@@ -5,12 +5,12 @@ public class PartsDecayScreen : FixPartsScreen
 {
     private const float IntroEndSeconds = 2.2f, SecondsUntilFirstCarPart = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
 
-    private Node _openingTitleNode = null!;
+    private Node _introTitleNode = null!;
     private float _elapsedAnimationSeconds;
 
     private static float End => SecondsUntilFirstCarPart + SecondsBetweenParts * (int)PartType.Count;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         foreach (var car in drivers) car.IsOnlyOneRepairAllowed = true;
@@ -20,7 +20,7 @@ public class PartsDecayScreen : FixPartsScreen
             introColumn.Icon("spanner", 56, TextColour.Amber);
             introColumn.Text(out _, Texts.WornParts, TextStyles.HugeName, alignment: Align.Centre).Height(84);
             introColumn.Space();
-        }, 12, Align.Centre).Fill(0, 0, 0, 128).GetNode(out _openingTitleNode);
+        }, 12, Align.Centre).Fill(0, 0, 0, 128).GetNode(out _introTitleNode);
     }
 
     public override void OnEnter()
@@ -50,8 +50,8 @@ public class PartsDecayScreen : FixPartsScreen
 
     private void UpdateAnimation(float previousSeconds)
     {
-        _openingTitleNode.SetActive(_elapsedAnimationSeconds < IntroEndSeconds + FadeSeconds);
-        _openingTitleNode.Rect.Opacity = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
+        _introTitleNode.SetActive(_elapsedAnimationSeconds < IntroEndSeconds + FadeSeconds);
+        _introTitleNode.Rect.Opacity = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
         foreach (var car in drivers) car.Node.Parent!.Rect.Opacity = GetFadeInProgress(IntroEndSeconds);
         var partStartSeconds = SecondsUntilFirstCarPart;
         for (var i = 0; i < (int)PartType.Count; i++)

@@ -15,7 +15,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.OwnEngine;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };
@@ -48,7 +48,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var today = CustomEngineManager.CurrentTournamentDay;
+        var today = CustomEngineManager.CurrentOrNextTournament;
         (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
         customEngine.SetActive(Engines.customEngine != null);
         if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data)
@@ -82,7 +82,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     /// </summary>
     private static string GetResearchColumnHeader(int column)
     {
-        var day = Math.Max(0, column - CustomEngineRules.InitialOpenColumnCount + 1);
+        var day = Math.Max(0, column - CustomEngineRules.InitialOpenResearchColumns + 1);
         return day == 0 && column > 0 ? "" : Localisation.Format(Texts.DayNumber, day + 1);
     }
 
@@ -101,10 +101,10 @@ public class PowertrainDevelopmentScreen : UIScreen
         if (Engines.customEngine is not { } engine) return;
 
         // Refresh the page when a new day begins, because it opens another column.
-        if (CustomEngineManager.CurrentTournamentDay.GlobalIndex != mCurrentDay) Refresh();
+        if (CustomEngineManager.CurrentOrNextTournament.GlobalIndex != mCurrentDay) Refresh();
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
         if (!next.HasSecondChanged(ref mLastSecond)) return;
-        var open = mCurrentDay + CustomEngineRules.InitialOpenColumnCount;
+        var open = mCurrentDay + CustomEngineRules.InitialOpenResearchColumns;
         tree.ShowColumnSubheading(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushAnimationPlaying) return;
@@ -140,11 +140,11 @@ public sealed class UICustomEngine : UIElement
     public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newEngineText;
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
-    public UICustomEngineResearch research;
+    public UICustomEngineResearchStatus research;
     private BackgroundSun _sun = null!;
     private UITextCountdown _engineExpiryCountdown = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         // The page's background is a sun, whose rays reach across the whole page. Make it wide enough for the widest window.
         ui.Put("Sun", out _sun).Fill(0, -76, -2200);
@@ -197,7 +197,7 @@ public sealed class UICustomEngine : UIElement
     {
         var engineLook = EngineLooks.GetLook(engine);
         stage.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
-        _sun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.Dark0, .25f), Theme.Mix(engineLook.First, Theme.Dark0, .7f), engineLook.First);
+        _sun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f), engineLook.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
@@ -231,11 +231,11 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.Dark0, .22f)), Theme.PanelCornerRadius);
+        _tile.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(textColumn =>
         {

@@ -13,7 +13,7 @@ public class RecyclePartsDialogBox : UIDialogBox
     public Node carImprovementNode;
     private bool _isClosing;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
         (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
@@ -30,7 +30,7 @@ public class RecyclePartsDialogBox : UIDialogBox
                 statsRow.Title(out reliability);
             }, 8, Align.Centre).Height(36);
             gainColumn.Text(out rivalsOutpacedByNewPart, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
-        }, 4).Fit().GetNode(out carImprovementNode);
+        }, 4).FitToContent().GetNode(out carImprovementNode);
         dialog.Content.Line();
         dialog.Content.Column(back =>
         {

@@ -7,17 +7,17 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public ScrollView scrollRect;
     public List<UICarosselEngineEntry> engineEntries = [];
-    public UIEngineMapIndicator selectedEngineInfo;
+    public UIEngineMapIndicator selectedEngineLocation;
     private ComponentFactory<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mToggleGroup = null!;
 
     /// <summary>Called with the chosen engine and with the team's own copy of it. The copy is null if the team doesn't have the engine.</summary>
     public Action<EngineBalanceData, EngineInventoryItem?> OnSelected { get; set; } = (_, _) => { };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.ScrollRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
-        ui.Add(out selectedEngineInfo).At(0, -22, 600, 26);
+        ui.ScrollableRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
+        ui.Add(out selectedEngineLocation).At(0, -22, 600, 26);
         mToggleGroup = ui.Node.Add<ToggleGroup>();
         mTemplate = ui.Template<UICarosselEngineEntry>();
     }
@@ -37,7 +37,7 @@ public sealed class UIAllEnginesWidget : UIElement
             });
             engineEntries.Add(entry);
         }
-        Ui.Fill(engineEntries, allEngines, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
+        UIBuilder.Fill(engineEntries, allEngines, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
     /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>
@@ -62,7 +62,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private void OnEngineSelected(UICarosselEngineEntry entry)
     {
         if (entry.Data is not { } engine) return;
-        selectedEngineInfo.Setup(engine, entry.Owned);
+        selectedEngineLocation.Setup(engine, entry.Owned);
         OnSelected(engine, entry.Owned);
     }
 }
@@ -78,7 +78,7 @@ public sealed class UICarosselEngineEntry : UIElement
     public EngineBalanceData? Data { get; private set; }
     public EngineInventoryItem? Owned { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(168, UIAllEnginesWidget.Height - 12);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
@@ -108,7 +108,7 @@ public sealed class UIEngineMapIndicator : UIElement
     public Flag flag;
     public Label locationText;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Flag(out flag, 26);
         row.TextLine(out locationText, "", TextColour.Bone).Grow();

@@ -9,7 +9,7 @@ public sealed class UICarAndDriver : UIElement
     private CarAndDriverBackground _background = null!;
     private (float, float, int) _drawnSizeAndCar;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Light", out _background).Fill();
         ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCornerRadius);
@@ -65,11 +65,11 @@ public sealed class CarAndDriverBackground : CachedGraphic
         using var roundedRect = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(roundedRect, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(light, Theme.FromHex("191B2E"), .8f), Theme.Mix(light, Theme.FromHex("3A2438"), .6f)));
+        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(light, Theme.FromHex("191B2E"), .8f), Theme.Mix(light, Theme.FromHex("3A2438"), .6f)));
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
             [Theme.Mix(light, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(light, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
-        canvas.Fill(floor, Shapes.Down(floor, Theme.Dark2.Alpha(0), Theme.Dark2));
+        canvas.Fill(floor, ShapeUtility.Down(floor, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
     }

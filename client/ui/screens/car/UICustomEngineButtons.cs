@@ -7,7 +7,7 @@ public sealed class UICustomEngineButtons : UIElement
     private const float Button = 40;
 
     public Button editNameButton, editColourButton, newCycleButton;
-    public UICustomEngineResearch research;
+    public UICustomEngineResearchStatus research;
     public Label countdownText;
     private Node _editButtons = null!, _engineExpiryRow = null!;
     private bool _isOnEngineCard;
@@ -15,7 +15,7 @@ public sealed class UICustomEngineButtons : UIElement
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Row(row =>
         {
@@ -44,10 +44,10 @@ public sealed class UICustomEngineButtons : UIElement
     }
 
     /// <summary>Whether the player can begin work on a new week's engine.</summary>
-    public bool IsNewEngineReady => Node.IsSwitchedOn && newCycleButton.Node.IsSwitchedOn;
+    public bool CanDevelopNewEngine => Node.IsSwitchedOn && newCycleButton.Node.IsSwitchedOn;
 
     /// <summary>The width that the buttons take up at the bottom of the card.</summary>
-    public float ButtonsWidth => !Node.IsSwitchedOn ? 0 : IsNewEngineReady ? Width + 8 : 2 * Button + 14;
+    public float ButtonsWidth => !Node.IsSwitchedOn ? 0 : CanDevelopNewEngine ? Width + 8 : 2 * Button + 14;
 
     protected override void OnCreate()
     {
@@ -80,13 +80,13 @@ public sealed class UICustomEngineButtons : UIElement
 /// Shows how long the research for the team's own engine still takes. If no research is running, shows whether anything is left
 /// to research.
 /// </summary>
-public sealed class UICustomEngineResearch : UIElement
+public sealed class UICustomEngineResearchStatus : UIElement
 {
     public Icon researchStateIcon;
     public Label buildingTime;
     private UITextCountdown _countdown = null!;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Icon(out researchStateIcon, "research", 16);
         row.Text(out buildingTime, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _countdown);

@@ -9,7 +9,7 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Column(list => traits = list.AddMany<UICustomEngineTraitSlot>(Traits), 16).Fill().GetNode(out _traitsNode);
         foreach (var slot in traits) new PlacedElement(slot.Node).Height(140);
@@ -56,7 +56,7 @@ public sealed class UICustomEngineTraitSlot : UIElement
     public Button swapButton, removeButton;
     private Action? _onSwap, _onRemove;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Column(column =>
@@ -69,7 +69,7 @@ public sealed class UICustomEngineTraitSlot : UIElement
                     texts.Name(out title).ShrinkToFit(14);
                     texts.Body(out description);
                     (description.Style, description.MaxLines) = (TextStyles.Small, 3);
-                }, 0).Fit().Grow();
+                }, 0).FitToContent().Grow();
             }, 12).Height(76);
             column.Row(buttons =>
             {
@@ -113,7 +113,7 @@ public sealed class UICarEngineModes : UIElement
 
     public bool CanSwapAnyMode => Enumerable.Range(0, SlotCount).Any(slot => Engines.GetSelectableEngineModes(_carIndex, slot).Any());
 
-    protected override void Layout(Ui ui) => ui.Column(list =>
+    protected override void Layout(UIBuilder ui) => ui.Column(list =>
     {
         list.Heading(out carName);
         engineModeSlots = new Toggle[SlotCount];
@@ -171,7 +171,7 @@ public sealed class UICustomEngineModeDetails : UIElement
     public Button swapButton;
     private Action _onSwap = () => { };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Icon(out icon, "", 28).At(14, 14, 28, 28);

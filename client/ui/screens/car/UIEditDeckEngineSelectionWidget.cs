@@ -12,7 +12,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     public EngineInventoryItem? engine { get; private set; }
     public Action<EngineInventoryItem>? OnEngineShown { get; set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out picture).Fill(8, 8, 8, 76);
         (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 38);

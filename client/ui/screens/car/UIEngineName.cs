@@ -5,7 +5,7 @@ public sealed class UIEngineName : UIElement
 {
     public Label engineName;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ValueRow(out engineName, Texts.OrdersEngine, "engine").Fill();
         engineName.IsPlainText = true;

@@ -17,7 +17,7 @@ public sealed class UIEngineSelectionWidget : UIElement
 
     public EngineBalanceData? Data { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(Width, Min);
         ui.Add(out engineInfoWidget).Fill(0, 0, 0, 72);
@@ -67,7 +67,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         var team = Game.instance.player.team;
         for (var car = 0; car < _driverPortraits.Length; car++)
         {
-            var shouldShowDriver = !engineEditButtons.IsNewEngineReady && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
+            var shouldShowDriver = !engineEditButtons.CanDevelopNewEngine && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
             _driverPortraits[car].SetActive(shouldShowDriver);
             if (!shouldShowDriver) continue;
             var data = DriverCardFactory.CreateCardData(team.GetCar(car).driver!);

@@ -16,12 +16,12 @@ public sealed class UIEngineStatBar : UICarStatBar
 
     protected override float Seconds => .5f;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         maxValueSlider = slider;
         maxValueSlider.Color = Theme.Bone.Alpha(.3f);
-        new Ui(maxValueSlider.Node).Bar(out slider).Fill();
+        new UIBuilder(maxValueSlider.Node).Bar(out slider).Fill();
         slider.GrooveColour = SkiaSharp.SKColors.Transparent;
     }
 
@@ -30,7 +30,7 @@ public sealed class UIEngineStatBar : UICarStatBar
     /// <param name="owned">Null for an engine that the team doesn't have.</param>
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
-        var currentEngineData = EngineLooks.GetCurrentEngineData(engine);
+        var currentEngineData = EngineLooks.GetEngineDataWithResearch(engine);
         var (name, iconName, value, max) = stat switch
         {
             EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? currentEngineData.TopSpeedBase, currentEngineData.TopSpeedMax),
@@ -41,7 +41,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         IsAtMaximum = value >= max;
         // An engine that a team has built itself is far better than all others, and few teams have one. So the bar's scale only
         // includes it if the bar shows this engine, or if the player is in the top tier.
-        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetCurrentEngineData).ToArray();
+        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetEngineDataWithResearch).ToArray();
         (mBarMinValue, mBarMaxValue) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = GetUnit(stat);
         mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);

@@ -13,7 +13,7 @@ public class UIEngineTrait : UIElement
     public UIPurchaseButton upgradeButton;
     private Graphic _strikeThrough = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop, column.PaddingBottom) = (6, true, 8, 8);
@@ -27,9 +27,9 @@ public class UIEngineTrait : UIElement
             }, -2).Grow();
             row.Icon(out unlockStateIcon, "check", 24, TextColour.Good);
         }, 12).Height(48);
-        new Ui(traitDescription.Node).Put("Strike", out _strikeThrough).Fill();
+        new UIBuilder(traitDescription.Node).Put("Strike", out _strikeThrough).Fill();
         _strikeThrough.CatchesTouches = false;
-        _strikeThrough.Painter = (canvas, rect) => canvas.Fill(Shapes.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.FaintTextColour);
+        _strikeThrough.Painter = (canvas, rect) => canvas.Fill(ShapeUtility.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.FaintTextColour);
         ui.Add(out upgradeButton).Height(44);
         upgradeButton.showDevItemsOutOf = false;
     }

@@ -4,17 +4,17 @@ using SkiaSharp;
 /// <summary>Both cars, one above the other, with buttons to the garage, the engines, the parts and the comparison with other teams.</summary>
 public sealed class UIMyTeamScreenCarObject : UIElement
 {
-    public UICarOverview[] cars;
+    public UICarOverview[] carOverviews;
     public Button garage, engineButton, compareButton, partsButton, repairButton;
     public UIHomeScreenInventoryButton engines;
-    public Badge upgradeAvailable;
+    public NotificationBadge upgradeAvailable;
     public Label carsUnlocked;
     public Node engineDevLocked;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.Column(rows => cars = rows.AddMany<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars").Fill(24, 88, 24, 96);
-        foreach (var car in cars) new PlacedElement(car.Node).Grow();
+        ui.Column(rows => carOverviews = rows.AddMany<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars").Fill(24, 88, 24, 96);
+        foreach (var car in carOverviews) new PlacedElement(car.Node).Grow();
         ui.Row(buttonRow =>
         {
             buttonRow.Button(out repairButton, Texts.Repair, "spanner").MinSize(112);
@@ -24,8 +24,8 @@ public sealed class UIMyTeamScreenCarObject : UIElement
             buttonRow.MainButton(out partsButton, Texts.PartsOfCar).MinSize(220);
         }, 16, Align.End, name: "Ways").BottomRight(24, 16, 1000, 56);
         engineButton = engines.button;
-        new Ui(engines.Node).Icon("lock", 16, TextColour.Soft).Right(10, 8, 16, 16).GetNode(out engineDevLocked);
-        new Ui(partsButton.Node).Badge(out upgradeAvailable).IgnoreLayout().Right(-8, -8, 20, 20);
+        new UIBuilder(engines.Node).Icon("lock", 16, TextColour.Soft).Right(10, 8, 16, 16).GetNode(out engineDevLocked);
+        new UIBuilder(partsButton.Node).Badge(out upgradeAvailable).IgnoreLayout().Right(-8, -8, 20, 20);
     }
 
     protected override void OnCreate()
@@ -43,7 +43,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
 
     public void Setup()
     {
-        for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
+        for (var car = 0; car < carOverviews.Length; car++) carOverviews[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.CanRepairAnyPart);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
         partsButton.Label.SetLocalisedText(CarPartUtility.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
@@ -68,7 +68,7 @@ public sealed class UICarOverview : UIElement
     public UIEngineOrPartSummary engine;
     public UIEngineOrPartSummary[] parts;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out editCarButton, press => press.Add(out carAndDriver).Fill()).Fill(0, 0, 792);
@@ -115,7 +115,7 @@ public sealed class UIEngineOrPartSummary : UIElement
     public CarPartView picture;
     public Label title, performance, reliability, field;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out picture).Fill(0, 0, 0, 108);
         (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);

@@ -9,7 +9,7 @@ public sealed class UIPartToggleInfo : UIElement
     private PartType partType;
     private BuildingPart? mBuildingPart;
 
-    protected override void Layout(Ui ui) => ui.Icon(out partStateIcon, "", 14).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Icon(out partStateIcon, "", 14).Fill();
 
     public void Setup(PartType type)
     {
@@ -26,7 +26,7 @@ public sealed class UIPartToggleInfo : UIElement
         SetActive(iconName.Length > 0);
         partStateIcon.Name = iconName;
         timeRemaining.SetActive(iconName == "clock");
-        Node.GetAbove<SelectableItemGraphic>()?.AddTintedGraphic(partStateIcon, colour, Ui.GetColourOnLightBackground(colour));
+        Node.FindInSelfOrAncestors<SelectableItemGraphic>()?.AddTintedGraphic(partStateIcon, colour, UIBuilder.GetColourOnLightBackground(colour));
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } statsWhenNew

@@ -13,9 +13,9 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     public UIEngineModeSlotEntry[] entries;
     private EngineInventoryItem? mEngine;
     private int mSelectedSlot;
-    private readonly int[][] mChosenModes = [new int[SlotCount], new int[SlotCount]];
+    private readonly int[][] mModeIndexByCarAndSlot = [new int[SlotCount], new int[SlotCount]];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12, stretch: true).AlongTop(SlotHeight, 16, 16, 16);
@@ -43,10 +43,10 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         {
             mSelectedSlot = 0;
             for (var car = 0; car < Team.CAR_COUNT; car++)
-                for (var slot = 0; slot < SlotCount; slot++) mChosenModes[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
+                for (var slot = 0; slot < SlotCount; slot++) mModeIndexByCarAndSlot[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
         }
         mEngine = engine;
-        Ui.Fill(engineModeSlots, [.. Enumerable.Range(0, engine.engineModeSlotCount)], (widget, slot) => widget.Setup(engine, slot));
+        UIBuilder.Fill(engineModeSlots, [.. Enumerable.Range(0, engine.engineModeSlotCount)], (widget, slot) => widget.Setup(engine, slot));
         SetSelectedSlot(mSelectedSlot);
     }
 
@@ -55,20 +55,20 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         if (mEngine is not { } engine) return;
         mSelectedSlot = slot;
         for (var i = 0; i < SlotCount; i++) engineModeSlots[i].toggle.SetWithoutEvent(i == slot);
-        Ui.Fill(entries, [.. engine.allEngineModes[slot].Ids.Index()], (entry, mode) =>
-            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mChosenModes[0][slot] == mode.Index, mChosenModes[1][slot] == mode.Index], ChooseMode));
+        UIBuilder.Fill(entries, [.. engine.allEngineModes[slot].Ids.Index()], (entry, mode) =>
+            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mModeIndexByCarAndSlot[0][slot] == mode.Index, mModeIndexByCarAndSlot[1][slot] == mode.Index], ChooseMode));
     }
 
     private void ChooseMode(int car, int slot, int modeIndex)
     {
-        mChosenModes[car][slot] = modeIndex;
+        mModeIndexByCarAndSlot[car][slot] = modeIndex;
         if (mEngine is not { } engine) return;
         SetSelectedSlot(slot);
         SaveModes(engine);
     }
 
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } savedModes
-        && savedModes.Take(SlotCount).Where((modeIndex, slot) => modeIndex != mChosenModes[car][slot]).Any();
+        && savedModes.Take(SlotCount).Where((modeIndex, slot) => modeIndex != mModeIndexByCarAndSlot[car][slot]).Any();
 
     /// <summary>
     /// Sends the player's choice to the backend at once, because he may close the game on this page. If the backend doesn't
@@ -76,7 +76,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     /// </summary>
     private void SaveModes(EngineInventoryItem engine)
     {
-        int?[][] chosenModeIndexes = [.. mChosenModes.Select(modeIndexes => modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())];
+        int?[][] chosenModeIndexes = [.. mModeIndexByCarAndSlot.Select(modeIndexes => modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())];
         switch (HasChangedModes(0), HasChangedModes(1))
         {
             case (true, true): UpgradeEngine.SetAllEnginesModes(engine, chosenModeIndexes[0], chosenModeIndexes[1]); break;
@@ -98,7 +98,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public Label[] modeNames;
     public Icon[] icons;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
         (modeNames, icons) = (new Label[ModesPerSlot], new Icon[ModesPerSlot]);
@@ -141,7 +141,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     private Action<int> _onChoose = _ => { };
     private ModeTile _tile = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Tile", out _tile).Fill();
         ui.Icon(out engineModeIcon, "engine", 32).At(16, 14, 32, 32);
@@ -156,7 +156,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
             {
                 var carIndex = car;
                 row.Put("Driver", out toggleCars[car]).Size(56, 56).Clipped(28);
-                new Ui(toggleCars[car].Node).Put("Head", out _driverPortraits[car]).Fill();
+                new UIBuilder(toggleCars[car].Node).Put("Head", out _driverPortraits[car]).Fill();
                 // If the player presses a chosen mode again, it stays chosen.
                 toggleCars[car].Changed.Add(_ => _onChoose(carIndex));
             }
@@ -212,14 +212,14 @@ public sealed class UIEngineModeEffects : UIElement
 {
     public Label powerText, fuelBurnRateText, carWearText;
 
-    protected override void Layout(Ui ui) => ui.Row(factsRow =>
+    protected override void Layout(UIBuilder ui) => ui.Row(factsRow =>
     {
         AddEffect(factsRow, Texts.ModePower, out powerText);
         AddEffect(factsRow, Texts.Fuel, out fuelBurnRateText);
         AddEffect(factsRow, Texts.ModeWear, out carWearText);
     }, 8, stretch: true).Fill();
 
-    private static void AddEffect(Ui row, string name, out Label value)
+    private static void AddEffect(UIBuilder row, string name, out Label value)
     {
         row.Box(factBox =>
         {
@@ -248,7 +248,7 @@ internal sealed class ModeTile : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var colourStrength = Used ? .2f : Open ? .1f : .03f;
-        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.DarkControlTopColour, Colour, colourStrength), Theme.Mix(Theme.DarkControlBottomColour, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
-        if (Used) canvas.Fill(Shapes.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
+        canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Mix(Theme.DarkControlTopColour, Colour, colourStrength), Theme.Mix(Theme.DarkControlBottomColour, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
+        if (Used) canvas.Fill(ShapeUtility.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }
 }

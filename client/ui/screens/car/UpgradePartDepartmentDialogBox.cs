@@ -19,7 +19,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
 
     private static PartsManager Parts => Game.instance.partsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Title(out title);

@@ -17,7 +17,7 @@ public sealed class WornPartsDriverWidget : UIElement
     /// <summary>Whether a chosen repair blocks all others until the player resets it.</summary>
     public bool IsOnlyOneRepairAllowed { get; set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out carAndDriver).Fill(0, 0, 0, 246);
         ui.Row(stats =>
@@ -56,7 +56,7 @@ public sealed class UIWornPart : UIElement
     private Action mOnRepairChoiceChanged = () => { };
     private CanvasGroup _canvasGroup = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         _canvasGroup = ui.Node.Add<CanvasGroup>();
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
@@ -74,7 +74,7 @@ public sealed class UIWornPart : UIElement
     public void Setup(Part part, int car, bool locked, Action onRepairChoiceChanged)
     {
         (mPart, mDriverIndex, mOnRepairChoiceChanged) = (part, car, onRepairChoiceChanged);
-        Node.SetActive(!CarPartUtility.IsStandardPart(part));
+        Node.SetActive(!CarPartUtility.IsIdenticalForAllTeams(part));
         improvePartButton.Interactable = !locked && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
@@ -105,7 +105,7 @@ public sealed class UIRepairablePartStat : UIElement
     private CarStat _stat;
     private Action _onRepairChoiceChanged = () => { };
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
     {
         row.Icon(out icon, "speed", 18, TextColour.Soft);
         row.Heading(out value).Grow();
@@ -133,7 +133,7 @@ public sealed class UIRepairablePartStat : UIElement
         toggle.Interactable = repairGain > 0 && (isChosen || !locked);
         var unit = stat == CarStat.Reliability ? "%" : "";
         change.Text = isChosen ? $"+{repairGain}{unit}" : wear != 0 ? $"-{Math.Abs(wear)}{unit}" : "";
-        change.Color = isChosen ? Theme.GoodTextOnLight : Theme.Bad;
+        change.Color = isChosen ? Theme.GreenTextOnLight : Theme.Bad;
     }
 
     /// <summary>
@@ -142,7 +142,7 @@ public sealed class UIRepairablePartStat : UIElement
     /// </summary>
     public static int GetRepairGain(Part part, CarStat stat)
     {
-        if (CarPartUtility.IsStandardPart(part)) return 0;
+        if (CarPartUtility.IsIdenticalForAllTeams(part)) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
             (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.GetValueWithoutEngineer(stat));

@@ -5,9 +5,9 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
     public UISeries series;
     public UITournamentRules tournament;
     public Button viewButton;
-    public Node[] championshipObjects, tournamentNodes;
+    public Node[] championshipObjects, tournamentOnlyNodes;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         Node careerHeader = null!, tournamentHeader = null!;
@@ -57,7 +57,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             backButtons = [closeButton, buttons.Second(Texts.Close).GetFirstButton()];
             viewButton = buttons.MainButton(Texts.ViewTiers).GetFirstButton();
         });
-        (championshipObjects, tournamentNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRulesNode]);
+        (championshipObjects, tournamentOnlyNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRulesNode]);
         viewButton.Clicked.AddPermanent(OnViewAllSeriesButton);
     });
 
@@ -66,7 +66,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
         if (gameMode is GameModes.Tournament or GameModes.Championship)
         {
             GameUtility.SetActive(championshipObjects, gameMode == GameModes.Championship);
-            GameUtility.SetActive(tournamentNodes, gameMode == GameModes.Tournament);
+            GameUtility.SetActive(tournamentOnlyNodes, gameMode == GameModes.Tournament);
         }
         if (gameMode == GameModes.Tournament) tournament.Setup();
         var progress = Game.instance.player.playerChampionshipData;

@@ -3,7 +3,7 @@ public class ChatDialogBox : UIDialogBox
 {
     public Button[] buttons;
 
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         hideScreenCanvases = false;
         dialog.Title(Texts.SaySomething);

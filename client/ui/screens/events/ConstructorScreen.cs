@@ -22,7 +22,7 @@ public class ConstructorScreen : UIScreen
 
     public State mScreenState { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.GroupTitle;
         navBarSettings = new() { showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false, defaultContinueButtonLabel = Texts.Continue };
@@ -198,9 +198,9 @@ public class CreateOrJoinGroupWidget : UIElement
     private GroupInviteEntry? mSelectedInvite;
     private ConstructorScreen mScreen = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.Scroll(out inviteList, _ => { }, 8).Fill(0, 0, 0, 72);
+        ui.ScrollableColumn(out inviteList, _ => { }, 8).Fill(0, 0, 0, 72);
         ui.Row(row =>
         {
             row.Button(out acceptInviteButton, Texts.AcceptInvitation).Grow();
@@ -226,7 +226,7 @@ public class CreateOrJoinGroupWidget : UIElement
         SelectInvite(null);
         for (var i = 0; i < invitations.Count; i++)
         {
-            var row = Ui.Make<GroupInviteEntry>(inviteList.Content);
+            var row = UIBuilder.Make<GroupInviteEntry>(inviteList.Content);
             mInvites.Add(row);
             row.invite = invitations[i];
             row.button.Clicked.Add(() => SelectInvite(row));
@@ -249,7 +249,7 @@ public class GroupInviteEntry : UIElement
     public Button button;
     public GroupInvitation invite = new();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 48;
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
@@ -264,7 +264,7 @@ public class CreateGroupWidget : UIElement
     public Button createButton, cancelButton;
     public TextInput groupNameInput;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Input(out groupNameInput, "", GroupWithRoles.MaxNameLength).AlongTop(60);
         groupNameInput.TypedTextLabel!.IsPlainText = true;
@@ -295,7 +295,7 @@ public class ManageGroupWidget : UIElement
     public TextInput inviteeName;
     private GroupMemberButton[] mMemberButton = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Name(out groupName).AlongTop(24, 0, 0, 80);
         ui.Text(out memberCount, "", TextStyles.NameMedium, alignment: Align.End).Right(0, 0, 76, 24);
@@ -328,7 +328,7 @@ public class ManageGroupWidget : UIElement
     {
         var memberTexts = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})")).ToList();
         memberCount.Text = $"{memberTexts.Count}/{maxGroupMembers}";
-        Ui.Fill(mMemberButton, memberTexts, (button, name) => button.nameLabel.Text = name);
+        UIBuilder.Fill(mMemberButton, memberTexts, (button, name) => button.nameLabel.Text = name);
     }
 }
 
@@ -336,7 +336,7 @@ public class GroupMemberButton : UIElement
 {
     public Label nameLabel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 28;
         ui.Name(out nameLabel).Fill();

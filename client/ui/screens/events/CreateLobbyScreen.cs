@@ -17,7 +17,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public TextInput lobbyCodeInput;
     public Label invalidCodeLabel, referralText;
     public FriendsListAdapter friendsList;
-    public CarStage stage;
+    public CarShowcase stage;
     private RoomCodeGraphic mCodeBoxes = null!;
     private Label mLobbyOnThisComputerNote = null!, mNoFriendsLabel = null!;
     private Node mProfileVisibilityPanel = null!, mFriendsPanel = null!;
@@ -29,16 +29,16 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
     /// <summary>Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.</summary>
-    private static bool CanShowProfileToOthers => Game.instance.retentionRewards.facebookRewards.canLink;
+    private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
         page.Ui.Put<Graphic>("Shade", out var shade).AlongBottom(340);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
         page.Ui.Column(newLobbyColumn =>
         {
             newLobbyColumn.Title(Texts.GridOfYourOwn);
@@ -93,7 +93,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         pasteButton.Clicked.Add(lobbyCodeInput.Paste);
         showProfileToOthersButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         inviteFriendsButton.Clicked.Add(OnInviteFriendsButton);
-        openSecondPlayerWindowButton.Clicked.Add(OpenWindowForFriend);
+        openSecondPlayerWindowButton.Clicked.Add(OpenGameWindowForFriend);
         friendsList.CreateRows<UIFriendListEntry>();
     }
 
@@ -117,8 +117,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         mLobbyOnThisComputerNote.SetActive(isBackendLocal);
         mLobbyOnThisComputerNote.SetLocalisedText(Texts.RoomIsLocal);
         openSecondPlayerWindowButton.SetActive(isBackendLocal && Services.Current.HasGameWindow);
-        mProfileVisibilityPanel.SetActive(CanShowProfileToOthers);
-        mFriendsPanel.SetActive(!CanShowProfileToOthers);
+        mProfileVisibilityPanel.SetActive(CanLinkProfile);
+        mFriendsPanel.SetActive(!CanLinkProfile);
         referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
@@ -130,7 +130,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mProfileVisibilityPanel.IsSwitchedOn != CanShowProfileToOthers) Refresh();
+        if (mProfileVisibilityPanel.IsSwitchedOn != CanLinkProfile) Refresh();
         if (World.Current.HasWindowFocus == mWasWindowInFront) return;
         mWasWindowInFront = !mWasWindowInFront;
         if (mWasWindowInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
@@ -147,7 +147,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// Opens a second window of the game, in which a friend plays with a career of his own. Does nothing if that window is
     /// already open, because two windows can't use the same career.
     /// </summary>
-    private void OpenWindowForFriend()
+    private void OpenGameWindowForFriend()
     {
         if (mSecondPlayerWindowProcess is { HasExited: false }) return;
         mSecondPlayerWindowProcess?.Dispose();
@@ -272,10 +272,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.GetLobbyError(error), false);
     public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.GetLobbyError(error), true);
-    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => ReportRaceInProgress(status);
-    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => ReportRaceInProgress(status);
+    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => ShowRaceInProgressDialog(status);
+    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => ShowRaceInProgressDialog(status);
 
-    private void ReportRaceInProgress(RSPAuthSuccessStatus status)
+    private void ShowRaceInProgressDialog(RSPAuthSuccessStatus status)
     {
         SetInteractable(true);
         if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferReturnToMatch();
@@ -302,12 +302,12 @@ public sealed class RoomCodeGraphic : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         const int count = CreateLobbyScreen.RoomCodeLength, gap = 6, middleGap = 10;
-        canvas.Fill(rect, Theme.Dark2, Theme.CornerRadius);
+        canvas.Fill(rect, Theme.DarkNavy, Theme.CornerRadius);
         var width = (rect.Width - gap * (count - 1) - middleGap) / count;
         for (var i = 0; i < count; i++)
         {
-            var cell = Shapes.At(i * (width + gap) + (i < count / 2 ? 0 : middleGap), 0, width, rect.Height);
-            canvas.Fill(cell, Theme.Dark0.Alpha(.7f), Theme.CornerRadius);
+            var cell = ShapeUtility.At(i * (width + gap) + (i < count / 2 ? 0 : middleGap), 0, width, rect.Height);
+            canvas.Fill(cell, Theme.DarkestNavy.Alpha(.7f), Theme.CornerRadius);
             var next = i == Text.Length;
             canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6), next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
             if (i < Text.Length) Lettering.DrawCentred(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);

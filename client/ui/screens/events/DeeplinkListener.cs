@@ -61,13 +61,13 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsInFrontend => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier;
+    private static bool AreRacesWithFriendsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier;
 
     /// <summary>
     /// Whether the player can follow a link now. He can't while he is waiting for a race, because he drives that race
     /// first.
     /// </summary>
-    public static bool ValidState() => IsInFrontend && AreRoomsUnlocked && !Game.instance.raceQueueManager.isInQueue;
+    public static bool ValidState() => IsInFrontend && AreRacesWithFriendsUnlocked && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>
     /// Tells the player that he can't follow the link yet: he is still in the first tier, or he waits for a race. If he is
@@ -77,7 +77,7 @@ public sealed class DeeplinkListener : Component
     {
         if (mHasShownWaitMessage || !IsInFrontend) return;
         mHasShownWaitMessage = true;
-        if (!AreRoomsUnlocked && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.ReportReferrer(sender);
+        if (!AreRacesWithFriendsUnlocked && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.ReportReferrer(sender);
         Run(ShowMessageOnHomeScreen());
 
         // Waits until the home screen has shown the daily rewards and all other messages.
@@ -85,7 +85,7 @@ public sealed class DeeplinkListener : Component
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogManager }
                 && !dialogManager.IsDialogOpen());
-            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRoomsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
+            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRacesWithFriendsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }
 

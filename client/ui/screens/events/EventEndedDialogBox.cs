@@ -14,7 +14,7 @@ public class EventEndedDialogBox : UIDialogBox
 
     private static EndTournamentRewards Tournament => Game.instance.tournamentRewardsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Picture(head =>
@@ -81,7 +81,7 @@ public class EventEndedDialogBox : UIDialogBox
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {
         var receivedPrizes = prizes.Where(static reward => reward.Value > 0).ToArray();
-        Ui.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
+        UIBuilder.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
     }
 
     private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.GetMaterialLook(type - TournamentRewardType.C1, value)

@@ -9,7 +9,7 @@ public class EventPrizesDialogBox : UIDialogBox
     public Label maxReward, eventPrizesTitle;
     private Node mRaceHeader = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(480, 588, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(480, 588, dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.TournamentPrizes);
@@ -81,7 +81,7 @@ public class PrizeEntry : UIElement
 {
     public Label placeLabel, prizeLabel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 38;
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;

@@ -6,7 +6,7 @@ public class EventStoreDialogBox : UIDialogBox
     public Label stars;
     public StoreScreenItem[] cards;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(1208, 444, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(1208, 444, dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.EventShop);
@@ -49,7 +49,7 @@ public class EventStoreDialogBox : UIDialogBox
     {
         stars.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {Game.instance.financeManager.eventCurrency:N0}";
         var offers = Game.instance.storeManager.GetPacks(GameEnums.StoreSections.Event).Select(static item => new StoreScreenBundleItem(item)).OrderBy(static offer => offer.Owned).ToArray();
-        Ui.Fill(cards, offers, (card, offer) => card.Setup(offer));
+        UIBuilder.Fill(cards, offers, (card, offer) => card.Setup(offer));
     }
 
     public override void OnBackButton()

@@ -7,7 +7,7 @@ public class FriendsInviteDialogBox : UIDialogBox
     public UITeamLogo logo;
     private PWFInviteData mInviteData = new();
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Content.Row(row => row.Add(out logo).Size(72, 72)).Height(72);
         dialog.Title(out message);

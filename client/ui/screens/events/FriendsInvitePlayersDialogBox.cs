@@ -6,7 +6,7 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
     public FriendsListAdapter friendsList;
     public Button shareCodeButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListDialog(dialog =>
     {
         dialog.Title(Texts.InviteFriends);
         dialog.Content.Add(out friendsList).Grow();

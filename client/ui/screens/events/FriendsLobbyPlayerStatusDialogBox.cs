@@ -7,10 +7,10 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 
     public Label title;
     public Node playerJoinedIcon, playerLeftIcon;
-    private float _secondsShown;
+    private float _secondsSinceOpened;
     private bool _isShowingPlayerStatus;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         (hideScreenCanvases, disableSessionCamera) = (false, false);
         ui.Node.Rect.Fill();
@@ -20,7 +20,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
             row.Icon("close", 20, TextColour.Soft).GetNode(out playerLeftIcon);
             row.Name(out title);
             title.IsPlainText = title.ShouldAvoidAbbreviations = true;
-        }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Anchor(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
+        }, 12, Align.Centre).Pad(24, 0, 24, 0).FitToContent(true, false).Anchor(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
     }
 
     public override bool ProcessesButtonInput() => false;
@@ -35,7 +35,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     /// <summary>Shows a message for three seconds. The player doesn't have to confirm it.</summary>
     public void ShowMessage(string text, bool isGoodNews = true)
     {
-        (_secondsShown, _isShowingPlayerStatus) = (0, false);
+        (_secondsSinceOpened, _isShowingPlayerStatus) = (0, false);
         playerJoinedIcon.SetActive(isGoodNews);
         playerLeftIcon.SetActive(!isGoodNews);
         title.Text = Localisation.GetTextOrKey(text);
@@ -45,6 +45,6 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((_secondsShown += Clock.RealDelta) >= DisplaySeconds) Hide();
+        if ((_secondsSinceOpened += Clock.RealDelta) >= DisplaySeconds) Hide();
     }
 }

@@ -3,7 +3,7 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
 {
     public Label title, description;
 
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(out title);

@@ -4,7 +4,7 @@ public class FriendsPlayersRequiredDialogBox : UIDialogBox
     public RoomCodeGraphic lobbyCode;
     public Button findOutMoreButton, shareCodeButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.MorePlayersTitle);
         dialog.Body(Texts.MorePlayersInfo);

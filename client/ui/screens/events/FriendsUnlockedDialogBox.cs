@@ -1,7 +1,7 @@
 /// <summary>Tells the player that he can race with friends from now on. The second tier unlocks this.</summary>
 public class FriendsUnlockedDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("friends", TextColour.Amber);
         dialog.Title(Texts.FriendsOpenTitle);

@@ -11,7 +11,7 @@ public class GMAOverviewScreen : UIScreen
     private const int TopChampionshipTier = 6;
 
     /// <summary>The colours of the two options in the vote.</summary>
-    public static readonly SKColor[] OptionColours = [Theme.FromHex("6CB6FF"), Theme.FromHex("F2C14E")];
+    public static readonly SKColor[] VoteOptionColours = [Theme.FromHex("6CB6FF"), Theme.FromHex("F2C14E")];
 
     public UIGMAVoteOptionWidget[] voteOptions;
     public Image optionBRadial;
@@ -33,7 +33,7 @@ public class GMAOverviewScreen : UIScreen
     private Page mCurrentPage;
     private bool mHadPlayerVotedBeforeFetch;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.RulesVote;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -45,7 +45,7 @@ public class GMAOverviewScreen : UIScreen
         page.Ui.Add(out GMAIntroductionTutorial).Fill().Hidden();
     });
 
-    private void LayoutVote(Ui vote)
+    private void LayoutVote(UIBuilder vote)
     {
         const float MiddleColumnWidth = 340;
         vote.Add<UIGMAVoteOptionWidget>(out var first).Anchor(0, 0, .5f, 1, paddingRight: MiddleColumnWidth / 2);
@@ -63,7 +63,7 @@ public class GMAOverviewScreen : UIScreen
                 (firstOptionVoteRing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
                 voteChartBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
                 voteChartBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
-                (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
+                (a.Color, b.Color) = (VoteOptionColours[0], VoteOptionColours[1]);
                 voteAmountText = [a, b];
             }).Height(196);
             middleColumn.Space(12);
@@ -80,11 +80,11 @@ public class GMAOverviewScreen : UIScreen
 
     private static DrawnSprite CreateVoteShareRing(int option) => new(196, 196, (canvas, box, _) =>
     {
-        using var paint = new SKPaint { Color = OptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
+        using var paint = new SKPaint { Color = VoteOptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
         canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);
     });
 
-    private void LayoutBannedStrategies(Ui bansPage)
+    private void LayoutBannedStrategies(UIBuilder bansPage)
     {
         bansPage.Box(left =>
         {
@@ -117,7 +117,7 @@ public class GMAOverviewScreen : UIScreen
                 own.Icon("check", 18, TextColour.Good);
                 own.Text(out mStrategyToBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
             }, 10).AlongTop(48, 62).GetNode(out mStrategyToBanRow);
-            right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
+            right.ScrollableColumn(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
 
@@ -254,7 +254,7 @@ public class GMAOverviewScreen : UIScreen
             SetPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
         }
         UITier7BannedStrategy.Show(tier7BannedStrats, hasTopTierBans ? mGmaManager.Tier7BannedStrats : []);
-        var next = mGmaManager.PlayersChosenBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
+        var next = mGmaManager.StrategyBannedByPlayer is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
         mStrategyToBanRow.SetActive(next != null);
         mStrategyToBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(hasTopTierBans);

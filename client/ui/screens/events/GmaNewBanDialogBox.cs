@@ -13,7 +13,7 @@ public class GmaNewBanDialogBox : UIDialogBox
     private readonly Label[] mVoteShareLabels = new Label[2];
     private BanType mBanType;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out titleText);
         dialog.Body(out descriptionText);
@@ -22,16 +22,16 @@ public class GmaNewBanDialogBox : UIDialogBox
             vote.Add(out strategy).Fill(0, 0, 0, 36);
             voteOption = [LayoutVotePercentageRow(vote, 0), LayoutVotePercentageRow(vote, 1)];
         }).Height(340).GetNode(out publicBanObject);
-        dialog.Content.Scroll(out _, strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8).GetNode(out t7BanObject);
+        dialog.Content.ScrollableColumn(out _, strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8).GetNode(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 
-    private Node LayoutVotePercentageRow(Ui vote, int option)
+    private Node LayoutVotePercentageRow(UIBuilder vote, int option)
     {
         vote.Row(row =>
         {
             row.Name(out mVoteShareLabels[option]);
-            mVoteShareLabels[option].Color = GMAOverviewScreen.OptionColours[option];
+            mVoteShareLabels[option].Color = GMAOverviewScreen.VoteOptionColours[option];
             row.TextLine(Texts.OfTheVotes);
         }, 6).AlongBottom(26).GetNode(out var share);
         return share;

@@ -8,7 +8,7 @@ public class UIStrategyBanCard : UIStrategy
     /// <summary>The height that the text at the bottom needs.</summary>
     protected virtual float BottomTextHeight => 118;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out image).Fill(0, 0, 0, BottomTextHeight);
@@ -40,7 +40,7 @@ public class UIGMAVoteOptionWidget : UIStrategyBanCard
 
     private static GmaManager Manager => Game.instance.gmaManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.Button(out voteButton, Texts.BanStrategy).AlongBottom(48, 16, 16, 16);
@@ -69,7 +69,7 @@ public class UIGMAVoteOptionWidget : UIStrategyBanCard
 /// <summary>A banned strategy, with the name and logo of the team that chose the ban. Only teams of the top tier can do that.</summary>
 public class UITier7BannedStrategy : UIStrategy
 {
-    private const string NameReportedTag = "SANITISE_NAME";
+    private const string OffensiveNameMarker = "SANITISE_NAME";
 
     public UITeamLogo teamLogo;
     public Label playerName;
@@ -80,7 +80,7 @@ public class UITier7BannedStrategy : UIStrategy
     /// </summary>
     public Node[] bannerTypeObjects;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         // The word "banned" is below the icon, because the right end of the row shows the team that chose the ban.
@@ -100,7 +100,7 @@ public class UITier7BannedStrategy : UIStrategy
     }
 
     /// <summary>Shows as many banned strategies as there are rows.</summary>
-    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] bans) => Ui.Fill(rows, bans, (row, ban) => row.Setup(ban));
+    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] bans) => UIBuilder.Fill(rows, bans, (row, ban) => row.Setup(ban));
 
     public void Setup(GmaBannedT7Strat stratData)
     {
@@ -125,7 +125,7 @@ public class UITier7BannedStrategy : UIStrategy
     {
         var ownPlayerData = MultiplayerClient.instance.data;
         if (ban.PlayerId == ownPlayerData.mPlayfabPlayerID) return ownPlayerData.mPlayerName;
-        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(NameReportedTag))
-            ? TeamNames.GetReplacementName(ban.PlayerId) : ban.PlayerProfile.DisplayName;
+        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(OffensiveNameMarker))
+            ? FallbackTeamNameGenerator.GetReplacementName(ban.PlayerId) : ban.PlayerProfile.DisplayName;
     }
 }

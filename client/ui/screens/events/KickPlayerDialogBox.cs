@@ -5,7 +5,7 @@ public class KickPlayerDialogBox : UIDialogBox
     public Toggle banToggle;
     private PWFGroupSlot? mTargetPlayerSlot;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Title(out text);
         text.IsPlainText = true;

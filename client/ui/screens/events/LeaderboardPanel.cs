@@ -9,7 +9,7 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
     public string PlayerId { get; init; } = "";
 
     /// <summary>The team's profile card, as other players see it.</summary>
-    public TeamProfile Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
+    public TeamProfileCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
 }
 
 /// <summary>One leaderboard: its rows from the leader down, and the player's own row at the bottom.</summary>
@@ -18,14 +18,14 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = type => Game.instance.leaderboards.GetRows(type);
 
     private bool mIsOffline;
 
     /// <summary>Called when the player is online again, so that the page can repeat requests that failed.</summary>
     public Action OnReconnected { get; set; } = () => { };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out entries).Fill(0, 0, 0, 64);
         ui.Add(out player).AlongBottom(48, 8);
@@ -80,7 +80,7 @@ public class LeaderboardEntry : UIElement
     public Node[] races_completed;
 
     private LeaderboardTableEntry? _row;
-    private bool _isTournament;
+    private bool _isOnTournamentLeaderboard;
     private Medal _medal = null!;
     private Icon _wreath = null!;
     private TeamColourBand _scoreColourBand = null!;
@@ -89,10 +89,10 @@ public class LeaderboardEntry : UIElement
     /// <summary>The leader's score. The band behind each row shows the team's score as a share of it.</summary>
     public long Best { get; set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
-        new Ui(press).Choice(out isPlayerContainer, SelectableItemGraphic.ControlKind.Row, row =>
+        new UIBuilder(press).Choice(out isPlayerContainer, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Put("Band", out _scoreColourBand).Fill();
             row.Text(out teamPosition, "", TextStyles.SlantedNameLarge).At(16, 0, 60, 48).ShrinkToFit(16);
@@ -114,7 +114,7 @@ public class LeaderboardEntry : UIElement
         teamName.IsPlainText = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
         button.Clicked.AddPermanent(() =>
         {
-            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.ProfilePictureUrl);
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isOnTournamentLeaderboard, row.Card.ProfilePictureUrl);
         });
         isPlayerContainer.Interactable = true;
         isPlayerContainer.Node.Get<SelectableItemGraphic>()!.CatchesTouches = false;
@@ -122,7 +122,7 @@ public class LeaderboardEntry : UIElement
     }
 
     /// <summary>Lays out the headings of the columns.</summary>
-    public static void LayoutHeaders(Ui headers, out Label scoreHeader)
+    public static void LayoutHeaders(UIBuilder headers, out Label scoreHeader)
     {
         headers.Text(out _, Texts.Place, TextStyles.NameSmall, TextColour.Soft).At(16, 0, 80, 32);
         headers.Text(out _, Texts.Team, TextStyles.NameSmall, TextColour.Soft).At(128, 0, 200, 32);
@@ -131,7 +131,7 @@ public class LeaderboardEntry : UIElement
 
     public virtual void Setup(LeaderboardTableEntry row, LeaderboardType type)
     {
-        (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
+        (_row, _isOnTournamentLeaderboard) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
         // For the first three places, makes the text narrower, so that the medal fits next to it even if the text is "=1st".
@@ -145,9 +145,9 @@ public class LeaderboardEntry : UIElement
         new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
         (_scoreColourBand.Color, _scoreColourBand.ScoreRelativeToLeader) = (row.Card.Banner.backgroundGradient.DarkenForLightText(), Best > 0 ? row.Value / (float)Best : 0);
         _scoreColourBand.SetActive(!row.IsPlayer);
-        if (_isTournament) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
+        if (_isOnTournamentLeaderboard) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
-        races.SetActive(_isTournament && row.Races > 0);
+        races.SetActive(_isOnTournamentLeaderboard && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
         _nameAndMottoRow.Rect.Fill(128, 0, races.IsSwitchedOn ? 196 : teamScore.PreferredWidth + 32);
         isPlayerContainer.SetWithoutEvent(row.IsPlayer);
@@ -158,7 +158,7 @@ public class LeaderboardEntry : UIElement
 /// <summary>A team's row on a narrow card, with the score below the name.</summary>
 public class NarrowLeaderboardEntry : LeaderboardEntry
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 48;
         base.Layout(ui);
@@ -188,8 +188,8 @@ public sealed class TeamColourBand : Graphic
         var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreRelativeToLeader, 0, 1), rect.Height * Theme.SlantPerHeight);
         canvas.Save();
         using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
-        using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));
-        canvas.Fill(band, Shapes.HorizontalGradient(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
+        using var band = ShapeUtility.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));
+        canvas.Fill(band, ShapeUtility.HorizontalGradient(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
         canvas.Restore();
     }
 }

@@ -19,7 +19,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     /// <summary>Two heights of the dialog: one with room for the results of each tournament day, and a smaller one without them.</summary>
     private const float HeightWithTournamentDays = 596, Low = 544;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(912, HeightWithTournamentDays, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(912, HeightWithTournamentDays, dialog =>
     {
         closesWithPage = true;
         mPanel = dialog.Panel.Node;
@@ -53,7 +53,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }, 12).AlongBottom(48, 24, 24, 24).IgnoreLayout();
     });
 
-    private Portrait Driver(Ui ui, int car)
+    private Portrait Driver(UIBuilder ui, int car)
     {
         Portrait portrait = null!;
         ui.Row(row =>
@@ -64,7 +64,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         return portrait;
     }
 
-    private static Label LayoutFact(Ui ui, out Label value, string name)
+    private static Label LayoutFact(UIBuilder ui, out Label value, string name)
     {
         Label title = null!, amount = null!;
         ui.Column(factColumn =>
@@ -77,7 +77,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         return title;
     }
 
-    private static Label Day(Ui ui, int day)
+    private static Label Day(UIBuilder ui, int day)
     {
         Label points = null!;
         ui.Row(row =>
@@ -118,7 +118,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfile() : CosmeticLooks.GetTeamProfile(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfileCard() : CosmeticLooks.GetTeamProfileCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
         foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })

@@ -5,7 +5,7 @@ public class LeaderboardLastSeasonWinner : UIElement
 {
     public CarViewImage carRender;
     public UIPlayerProfileCard profileWidget;
-    public Label cashAmount, leaderboardName;
+    public Label cashAmount, leaderboardTitle;
     public Button button;
     private LeaderboardTableEntry? _winnerRow;
 
@@ -15,9 +15,9 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>
     /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
     /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
@@ -25,8 +25,8 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
         (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelGradientKind.Reward, Theme.PanelCornerRadius, 90, .62f);
         ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
-        ui.Small(out leaderboardName).Right(20, 36, 200, 18);
-        leaderboardName.Horizontal = Align.End;
+        ui.Small(out leaderboardTitle).Right(20, 36, 200, 18);
+        leaderboardTitle.Horizontal = Align.End;
         ui.Value(out cashAmount).Right(20, 14, 160, 23);
         ui.Add(out carRender).Fill(56, 16, 56, 80);
         carRender.presetAngle = SideCamera.Angles.RivalB;
@@ -43,7 +43,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     {
         var winner = FindLastWinner(board);
         Node.SetActive(winner != null);
-        leaderboardName.SetLocalisedText(Leaderboards.GetName(board));
+        leaderboardTitle.SetLocalisedText(Leaderboards.GetName(board));
         _winnerRow = winner?.Row;
         if (winner is not { } last) return;
         profileWidget.Setup(last.Row.Card);
@@ -90,14 +90,14 @@ public class LeaderboardRewardsPanel : UIElement
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
-    public static Func<LeaderboardType, IReadOnlyList<PlaceRangePrize>> GetPlaceRangePrizes { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
-    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, IReadOnlyList<PlaceRangePrize>> GetPlaceRangePrizes { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
+    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
     public float ContentHeight { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Column(column =>
@@ -110,7 +110,7 @@ public class LeaderboardRewardsPanel : UIElement
                 {
                     row.Icon("clock", 16, TextColour.Soft);
                     row.Name(out newSeasonStartsLabel);
-                }).Fit(true, false).GetNode(out seasonTimeRow);
+                }).FitToContent(true, false).GetNode(out seasonTimeRow);
             }).Height(30);
             column.Column(hallOfFameColumn =>
             {
@@ -124,7 +124,7 @@ public class LeaderboardRewardsPanel : UIElement
         }, 4).Pad(20, 14, 20, 10).Fill();
     }
 
-    private static Node Line(Ui column, string text, TextColour colour)
+    private static Node Line(UIBuilder column, string text, TextColour colour)
     {
         column.Row(row =>
         {
@@ -140,7 +140,7 @@ public class LeaderboardRewardsPanel : UIElement
         OnFrame();
         var brackets = GetPlaceRangePrizes(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
-        Ui.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
+        UIBuilder.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
         var up = brackets.ToList().FindLastIndex(bracket => bracket.LeagueChange > 0);
         var down = brackets.ToList().FindIndex(bracket => bracket.LeagueChange < 0);
         promotionLine.SetActive(up >= 0);
@@ -160,7 +160,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
     public Label nameLabel, rewardLabel;
     public Toggle playerHasRewardObject;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 29;
         ui.Choice(out playerHasRewardObject, SelectableItemGraphic.ControlKind.Option, row =>
@@ -177,7 +177,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
         {
             bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodTextOnLight : bracket.LeagueChange < 0 ? Theme.BadTextOnLight : Theme.TextOnLight);
+        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GreenTextOnLight : bracket.LeagueChange < 0 ? Theme.RedTextOnLight : Theme.TextOnLight);
         playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersPlaceRange);
         playerHasRewardObject.VisualState.FinishTransitions();
     }

@@ -11,7 +11,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
     public Toggle infoToggle, rulesToggle;
     public LeaderboardRulesPopupPrizeEntry[] prizeEntries;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, 408, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(560, 408, dialog =>
     {
         dialog.Title(out titleLabel);
         dialog.Close(out var closeButton);
@@ -33,7 +33,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         }).Grow();
     });
 
-    private static void LayoutRule(Ui rulesColumn, string iconName, string text) => rulesColumn.Row(rule =>
+    private static void LayoutRule(UIBuilder rulesColumn, string iconName, string text) => rulesColumn.Row(rule =>
     {
         rule.Icon(iconName, 24, TextColour.Soft);
         rule.Body(text).Grow();
@@ -63,7 +63,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         rulesContainer.SetActive(isRulesPage);
         if (isRulesPage) return;
         var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
-        Ui.Fill(prizeEntries, prizes, (entry, prize) => entry.Setup(prize));
+        UIBuilder.Fill(prizeEntries, prizes, (entry, prize) => entry.Setup(prize));
     }
 
     public override void OnBackButton()
@@ -79,7 +79,7 @@ public class LeaderboardRulesPopupPrizeEntry : UIElement
     public LeaderboardTierPanel tierPanel;
     public Label topPrizeCashLabel, topPrizeTokensLabel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 56;
         ui.Box(row =>
@@ -106,7 +106,7 @@ public class LeaderboardTierPanel : UIElement
     public Icon trophy;
     public Label label;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Icon(out trophy, "trophy", 28);
         row.Name(out label).Grow().ShrinkToFit(13);

@@ -32,11 +32,11 @@ public class LeaderboardScreen : UIScreen
     /// <summary>The number of the event from whose page the player came; -1 if it is over by now, null if he came from elsewhere.</summary>
     private int? mEvent;
 
-    private static int? CurrentEventNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
+    private static int? EventOccurrenceNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
 
-    public static Func<bool> AreResultsBeingCalculated { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = () => Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreResultsBeingCalculated { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = () => Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Leaderboard;
         navBarSettings = new() { showContinueButton = false };
@@ -84,7 +84,7 @@ public class LeaderboardScreen : UIScreen
         var isEventLeaderboard = !isInFrontend ? GameAccessForUI.Current.GameMode == GameAccessForUI.EventGameMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // If the event is over by now, sets its number to -1, so that OnUpdate closes the page.
-        mEvent = isInFrontend && isEventLeaderboard ? CurrentEventNumber ?? -1 : null;
+        mEvent = isInFrontend && isEventLeaderboard ? EventOccurrenceNumber ?? -1 : null;
         mPreviousLeaderboard = isEventLeaderboard ? LeaderboardType.Event : LeaderboardType.League;
         ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true);
         togglesObject.SetActive(!isEventLeaderboard);
@@ -118,7 +118,7 @@ public class LeaderboardScreen : UIScreen
         // If the leaderboards' week ends while this page is open, requests the week's results.
         if (Game.instance.seasonRewardsManager.isOutOfDate) Game.instance.seasonRewardsManager.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
         // When the event ends, closes the page with its leaderboard.
-        if (mEvent != null && mEvent != CurrentEventNumber) ReturnToPreviousPage();
+        if (mEvent != null && mEvent != EventOccurrenceNumber) ReturnToPreviousPage();
     }
 
     private void OnSeasonRewardRefreshed()
@@ -191,7 +191,7 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
 
     public Action OnSeasonRewardRefreshed { get; set; } = () => { };
 
-    protected override void Layout(Ui ui) => ui.Column(column =>
+    protected override void Layout(UIBuilder ui) => ui.Column(column =>
     {
         column.Icon("clock", 44, TextColour.Soft);
         column.Text(out _, Texts.SeasonCounted, TextStyles.Title, alignment: Align.Centre);

@@ -5,7 +5,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private const float Fade = .5f;
 
     public UILobbyRaceDetails raceDetails;
-    public UILobbyMembersDetails members;
+    public UILobbyMembersDetails membersPanel;
     public UILobbyMembersReady readyMemberCount;
     public RoomCodeGraphic lobbyCode;
     public Button raceButton, chatButton, shareCodeButton;
@@ -15,13 +15,13 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, mIsStartingRace;
 
-    public static Func<LobbyView?> Lobby { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = LobbyView.FromCurrentRoom;
+    public static Func<LobbyView?> Lobby { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = LobbyView.FromCurrentRoom;
 
     private static Button? LeaveButton => CurrentNavigationBars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
@@ -34,7 +34,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             row.Add(out readyMemberCount).Size(220, 64);
         });
         page.LayoutNextStep(panel => panel.Add(out raceDetails).Fill());
-        page.Ui.Add(out members).Fill(444, 176, 0, 96);
+        page.Ui.Add(out membersPanel).Fill(444, 176, 0, 96);
         page.Ui.Row(options =>
         {
             options.Switch(out friendsOnly);
@@ -84,7 +84,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         }
         // Shows no messages if the player has been removed from the room. He gets them on the home screen.
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !FriendsLobby.mIsPlayerInLobby) return;
-        LobbyHostTier.Update();
+        LobbyHostTierFetcher.Update();
         UpdateOptionsIfNewHost();
         if (DialogManager.IsDialogOpen()) return;
         var notifications = Game.instance.popupNotificationQueue;
@@ -153,7 +153,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var players = lobby.Slots.Where(lobbySlot => lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved).ToArray();
         var host = players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, IsHost: true });
         raceDetails.Setup(lobby, host);
-        members.Setup(lobby, host);
+        membersPanel.Setup(lobby, host);
         readyMemberCount.Setup(players.Count(static lobbySlot => lobbySlot is { Ready: true, State: LobbySlotState.Player }), players.Length);
 
         hostOptions.SetActive(host);
@@ -186,7 +186,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var isHost = FriendsLobby.lobbyManager.groupManager.IsPlayerHost();
         if (isHost && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options)
         {
-            options.performanceNormalized = LobbyTexts.SecondsBetweenBestAndWorstCar;
+            options.performanceNormalized = LobbyTexts.SecondsLostPerLapBySlowestCar;
             mLobbyManager.SetLobbyOptions(options);
         }
         playerWasHost = isHost;
@@ -256,7 +256,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive()) statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }
 
-    public void OnNewChatMessage(PWFChatEntry chatEntry) => members.OnNewChatMessage(chatEntry);
+    public void OnNewChatMessage(PWFChatEntry chatEntry) => membersPanel.OnNewChatMessage(chatEntry);
     public void OnRaceDetailsUpdate(PWFRaceDetails details) => Refresh();
     public void OnLobbyOptionsUpdate(PWFLobbyOptions options) => Refresh();
 
@@ -308,7 +308,7 @@ public class UILobbyRaceDetails : UIElement
     public Button changeRaceButton, infoButton;
     private Icon _mysteryCircuitIcon = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 212);
         (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 90, .7f);
@@ -346,7 +346,7 @@ public class UILobbyRaceDetails : UIElement
         flag.SetActive(isCircuitKnown);
         if (lobby.Circuit is { } place)
         {
-            circuit.Outline = CircuitOutlinesAndTexts.GetOutline(place);
+            circuit.Outline = CircuitDetailsLookup.GetOutline(place);
             flag.SetNationality(place.Country);
         }
         circuitDetails.Setup(lobby.Circuit, rain: lobby.RainChance);

@@ -26,8 +26,8 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         var (lobbyManager, race, options) = (playWithFriends.lobbyManager, playWithFriends.lobbyManager.dataManager.GetRaceDetails(), playWithFriends.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitOutlinesAndTexts.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
-            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.ChampionshipTierOfHost), options.virtualSafetyCarEnabled, options.friendsOnly,
+        return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
+            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled, options.friendsOnly,
             GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
 
@@ -46,7 +46,7 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
                 GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected, GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,
             }, name, isPlayersSlot ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isPlayersSlot, Id: slot.playfabID)
             {
-                ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
+                ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.vipStatus,
             };
         })];
 
@@ -93,21 +93,21 @@ public static class LobbyTexts
     /// <param name="tier">The host's tier, counted from 1; 0 while it isn't known. The text is then empty.</param>
     public static string Field(PWFLobbyOptions options, int tier)
     {
-        if (options.performanceEnabled) return GetLapTimeSpreadText(options.performanceNormalized);
+        if (options.performanceEnabled) return FormatCarPerformanceGap(options.performanceNormalized);
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
     /// <summary>The gap in lap time between the best and the worst car of the player's tier, in seconds.</summary>
-    public static int SecondsBetweenBestAndWorstCar => Game.instance.titleDataManager.performanceBalanceData?
+    public static int SecondsLostPerLapBySlowestCar => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
     /// <summary>A text that says how large the gap in lap time between the best and the worst car is.</summary>
-    public static string GetLapTimeSpreadText(float normalized) =>
+    public static string FormatCarPerformanceGap(float normalized) =>
         Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
 
 /// <summary>The tier of the room's host. It decides how fast the cars in the race are.</summary>
-internal static class LobbyHostTier
+internal static class LobbyHostTierFetcher
 {
     private static string HostID => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
 

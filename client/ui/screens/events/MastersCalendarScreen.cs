@@ -9,7 +9,7 @@ public class MastersCalendarScreen : UIScreen
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -78,7 +78,7 @@ public class UITournamentDay : UIElement
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static BalanceDataTable BalanceData => Game.instance.titleDataManager.balanceDataTable;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(slot =>
         {
@@ -149,7 +149,7 @@ public class UITournamentDay : UIElement
             trackName.SetLocalisedText(mCircuit.Name);
             todaysTrackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
-            trackImage.Outline = todaysTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(mCircuit);
+            trackImage.Outline = todaysTrackImage.Outline = CircuitDetailsLookup.GetOutline(mCircuit);
             trackImage.Locked = entryDay > currentDay;
         }
         OnFrame();

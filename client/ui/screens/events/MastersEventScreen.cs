@@ -31,7 +31,7 @@ public class MastersEventScreen : UIScreen
 
     public override bool hasRaceCountdown => IsQueued;
 
-    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutMenuPage(page =>
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -48,7 +48,7 @@ public class MastersEventScreen : UIScreen
         page.Ui.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
         page.Ui.LayoutPrize(out carRender, out prizeName, prize =>
         {
-            prize.Tag(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).GetNode(out saleBanner);
+            prize.Tag(out _, Texts.New).FitToContent(true, false).At(12, 14, 60, 26).GetNode(out saleBanner);
             prize.Name(out tournamentTokens, "", TextColour.Soft).AlongBottom(22, 20, 24, 150);
             prize.Button(out storeButton, Texts.Store).BottomRight(16, 18, 108, 48);
         });
@@ -59,7 +59,7 @@ public class MastersEventScreen : UIScreen
             next.Text(out timer, "", TextStyles.SlantedNameMedium);
         }, 8, Align.End).BottomRight(24, 84, 352, 24);
         page.Ui.MainButton(out raceButton, Texts.EnterRace).BottomRight(24, 16, 352, 56);
-        page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).BottomLeft(24, 172, 300, 48);
+        page.Ui.Button(out calendarButton, " ", "calendar").FitToContent(true, false).BottomLeft(24, 172, 300, 48);
         page.Ui.Button(out cancelButton, Texts.LeaveQueue).BottomRight(24, 16, 352, 56);
         page.Ui.Add(out intro).Fill().Hidden();
     });
@@ -111,7 +111,7 @@ public class MastersEventScreen : UIScreen
         dayText.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.SetLocalisedText(today.Name);
         flag.SetNationality(today.Country);
-        circuit.Outline = CircuitOutlinesAndTexts.GetOutline(today);
+        circuit.Outline = CircuitDetailsLookup.GetOutline(today);
         for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
         for (var day = 0; day < dayEntries.Length; day++)
         {
@@ -199,7 +199,7 @@ public class MastersEventScreen : UIScreen
     /// <param name="onEntered">Called when the player has paid and waits for the next start.</param>
     public static void EnterRaceQueue(Action onEntered)
     {
-        if (!RaceEventsScreen.HasCompleteTeam()) return;
+        if (!RaceEventsScreen.AreBothCarsReadyToRace()) return;
         Queue.PayForRace(GameModes.Tournament, () =>
         {
             Queue.EnterRaceQueue(GameModes.Tournament);
@@ -219,7 +219,7 @@ public class UIDayResult : UIElement
     public Label race, positionLabel, pointsLabel;
     private StartingGridSlot _startingGridSlot = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 76;
         ui.Put("Slot", out _startingGridSlot).Fill();
@@ -252,7 +252,7 @@ public sealed class StartingGridSlot : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (IsTaken) canvas.Fill(rect, Theme.Dark2.Alpha(.82f), Theme.CornerRadius);
+        if (IsTaken) canvas.Fill(rect, Theme.DarkNavy.Alpha(.82f), Theme.CornerRadius);
         canvas.DrawGridSlotMarking(rect, Theme.Bone.Alpha(IsTaken ? 1 : .55f));
     }
 }
@@ -264,7 +264,7 @@ public class UIDayEntry : UIElement
     public Label dayText, result;
     public CircuitOutlineGraphic trackImage;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
     {
         card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
         card.Name(out dayText).AlongBottom(22, 24, 14, 8);
@@ -288,7 +288,7 @@ public class UIDayEntry : UIElement
     {
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         result.SetLocalisedText(circuit?.Name ?? "");
-        if (circuit != null) trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+        if (circuit != null) trackImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
         trackImage.Locked = entryDay >= currentDay;
         toggle.SetWithoutEvent(entryDay == currentDay);
         toggle.VisualState.FinishTransitions();

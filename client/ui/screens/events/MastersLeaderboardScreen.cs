@@ -8,8 +8,8 @@ public class MastersLeaderboardScreen : UIScreen
     public LeaderboardRewardsPanel rewards;
     public Toggle globalToggle, friendsToggle, hallOfFameToggle;
     public Button prizesButton;
-    public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriendsLabel;
-    public Node maxPointsRow;
+    public Label tournamentCountdownTitle, tournamentCountdown, maxPoints, noFriendsLabel;
+    public Node maxAvailablePointsRow;
     private Label mScoreHeader = null!;
     private Node mSidePanel = null!;
     private LeaderboardType mPreviousLeaderboard;
@@ -21,7 +21,7 @@ public class MastersLeaderboardScreen : UIScreen
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static int CurrentDayIndex => DateCalculator.DayIndex(ServerTime.GetCurrentServerTime());
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.TournamentStandings;
         page.Tab(out globalToggle, Texts.BoardGlobal);
@@ -35,15 +35,15 @@ public class MastersLeaderboardScreen : UIScreen
         {
             side.Row(time =>
             {
-                time.TextLine(out tournamentTimeTitle).Grow();
+                time.TextLine(out tournamentCountdownTitle).Grow();
                 time.Icon("clock", 16, TextColour.Soft);
-                time.Name(out tournamentEndTime);
+                time.Name(out tournamentCountdown);
             }).Height(28);
             side.Row(max =>
             {
                 max.TextLine(Texts.MostPoints).Grow();
                 max.Name(out maxPoints);
-            }).Height(28).GetNode(out maxPointsRow);
+            }).Height(28).GetNode(out maxAvailablePointsRow);
             side.Space(4);
             side.Add(out brackets).Grow();
             side.Space(8);
@@ -123,9 +123,9 @@ public class MastersLeaderboardScreen : UIScreen
         var bottomMargin = navBarSettings.showContinueButton ? 96 : 24;
         new PlacedElement(rewards.Node).BottomRight(24, bottomMargin, 392, rewards.ContentHeight);
         new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottomMargin + rewards.ContentHeight + 16 : bottomMargin);
-        maxPointsRow.SetActive(!isHallOfFame && Tournament.TournamentActive);
+        maxAvailablePointsRow.SetActive(!isHallOfFame && Tournament.TournamentActive);
         maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
-        tournamentTimeTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
+        tournamentCountdownTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
     }
 
     public override void OnUpdate()
@@ -134,7 +134,7 @@ public class MastersLeaderboardScreen : UIScreen
         // Loads the leaderboards again when a new day begins, because the last races of the previous day were only
         // counted at its end.
         if (mFetchedLeaderboardDay != CurrentDayIndex) FetchLeaderboard();
-        GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
+        GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentCountdown);
     }
 }
 
@@ -146,10 +146,10 @@ public class MastersLeaderboardBracketWidget : UIElement
 
     private float Min => entries.Length * 34;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
-        ui.ScrollArea(out mView).Fill();
-        new Ui(mView.Content).Column(list => entries = list.AddMany<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+        ui.ScrollableArea(out mView).Fill();
+        new UIBuilder(mView.Content).Column(list => entries = list.AddMany<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
     }
 
     /// <summary>Lets the rows share the height of the panel. If it is too small for all rows, the player can scroll them.</summary>
@@ -158,21 +158,21 @@ public class MastersLeaderboardBracketWidget : UIElement
     public void Setup()
     {
         var (rewards, rewardForPlayersPlace) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
-        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == rewardForPlayersPlace));
+        UIBuilder.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == rewardForPlayersPlace));
     }
 }
 
 public class MastersLeaderboardBracketEntry : UIElement
 {
-    public Label bracketName, prize;
+    public Label placeRangeLabel, prize;
     public Toggle achieved;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Choice(out achieved, SelectableItemGraphic.ControlKind.Option, row =>
         {
-            row.Text(out bracketName, "", TextStyles.NameSmall).Fill(12, 0, 160);
+            row.Text(out placeRangeLabel, "", TextStyles.NameSmall).Fill(12, 0, 160);
             row.Text(out prize, "", TextStyles.NameSmall, alignment: Align.End).Fill(120, 0, 12);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
         new PlacedElement(Node).Grow();
@@ -180,7 +180,7 @@ public class MastersLeaderboardBracketEntry : UIElement
 
     public void Setup(TournamentLeaderboardRewardData placeRange, bool isPlayersPlaceRange)
     {
-        bracketName.SetLocalisedText(TournamentManager.GetPlaceRangeName(placeRange.bracket));
+        placeRangeLabel.SetLocalisedText(TournamentManager.GetPlaceRangeName(placeRange.bracket));
         prize.Text = string.Join("   ", placeRange.rewards.types.Zip(placeRange.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
             .Select(static reward => UITournamentRewardItem.FormatReward(reward.First, reward.Second)));
         achieved.SetWithoutEvent(isPlayersPlaceRange);

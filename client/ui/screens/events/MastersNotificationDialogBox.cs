@@ -1,7 +1,7 @@
 /// <summary>Asks the player whether his team should enter the tournament's next race automatically.</summary>
 public class MastersNotificationDialogBox : QuestionDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Sign("tournament");
         dialog.Title(out title);

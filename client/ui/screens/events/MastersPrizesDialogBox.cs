@@ -5,7 +5,7 @@ public class MastersPrizesDialogBox : UIDialogBox
 {
     public UITournamentRewardsWidget[] rewards;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 588, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(640, 588, dialog =>
     {
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var closeButton);
@@ -16,7 +16,7 @@ public class MastersPrizesDialogBox : UIDialogBox
     public void Show()
     {
         var (brackets, rewardForPlayersPlace) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
-        Ui.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == rewardForPlayersPlace));
+        UIBuilder.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == rewardForPlayersPlace));
         Open();
     }
 
@@ -36,7 +36,7 @@ public class UITournamentRewardsWidget : UIElement
     public UITournamentRewardItem[] items;
     public Toggle playerHighlight;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 40;
         ui.Choice(out playerHighlight, SelectableItemGraphic.ControlKind.Option, row =>
@@ -50,7 +50,7 @@ public class UITournamentRewardsWidget : UIElement
     {
         placeRangeLabel.SetLocalisedText(TournamentManager.GetPlaceRangeName(bracket));
         var receivedRewards = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
-        Ui.Fill(items, receivedRewards, (item, reward) => item.Setup(reward.First, reward.Second));
+        UIBuilder.Fill(items, receivedRewards, (item, reward) => item.Setup(reward.First, reward.Second));
         playerHighlight.SetWithoutEvent(isPlayerPosition);
         playerHighlight.VisualState.FinishTransitions();
     }
@@ -60,7 +60,7 @@ public class UITournamentRewardItem : UIElement
 {
     public Label label;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(74, 40);
         ui.Text(out label, "", TextStyles.NameSmall).Fill();

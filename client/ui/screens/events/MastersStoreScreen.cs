@@ -11,7 +11,7 @@ public class MastersStoreScreen : UIScreen
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutShopPage(page =>
     {
         screenName = Texts.TournamentShopSource;
         navBarSettings = new()
@@ -90,7 +90,7 @@ public class MastersStoreScreenStore : UIElement
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Row(head =>

@@ -17,9 +17,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Flag flag;
     public CircuitOutlineGraphic outline;
     public Toggle[] trackLayoutToggles, weatherToggles, raceLengthToggles;
-    public Toggle hostTierCarsToggle, customLapTimeSpreadToggle, virtualSafetyCarToggle;
-    public Slider lapTimeSpreadSlider;
-    public Label lapTimeSpreadLabel;
+    public Toggle carsMatchHostTierToggle, customCarPerformanceGapToggle, virtualSafetyCarToggle;
+    public Slider carPerformanceGapSlider;
+    public Label carPerformanceGapLabel;
     public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
     private Node mMysteryCircuitIcon = null!, mTrackLayoutRow = null!, mWeatherAndTyresRow = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
@@ -30,7 +30,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     private static CircuitManager Circuits => Game.instance.circuitManager;
     private static PlayWithFriends_LobbyManager LobbyManager => PlayWithFriends.instance.lobbyManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.SetUpRace;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };
@@ -58,12 +58,12 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 weatherToggles = LayoutRadioButtons(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
                 raceLengthToggles = LayoutRadioButtons(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
                 var field = LayoutRadioButtons(rows, [Texts.ByTier, Texts.BySpread], out _);
-                (hostTierCarsToggle, customLapTimeSpreadToggle) = (field[0], field[1]);
+                (carsMatchHostTierToggle, customCarPerformanceGapToggle) = (field[0], field[1]);
                 rows.Row(speedDifferenceRow =>
                 {
-                    speedDifferenceRow.Slider(out lapTimeSpreadSlider).Grow();
-                    speedDifferenceRow.Name(out lapTimeSpreadLabel).Width(172);
-                    lapTimeSpreadLabel.Horizontal = Align.End;
+                    speedDifferenceRow.Slider(out carPerformanceGapSlider).Grow();
+                    speedDifferenceRow.Name(out carPerformanceGapLabel).Width(172);
+                    carPerformanceGapLabel.Horizontal = Align.End;
                 }, 12).Height(40);
                 rows.Row(safety =>
                 {
@@ -77,7 +77,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     });
 
     /// <summary>Lays out a row of options, of which one is chosen.</summary>
-    private static Toggle[] LayoutRadioButtons(Ui rows, string[] optionNames, out Node row)
+    private static Toggle[] LayoutRadioButtons(UIBuilder rows, string[] optionNames, out Node row)
     {
         var toggles = new Toggle[optionNames.Length];
         rows.Tabs(tabs =>
@@ -90,16 +90,16 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        circuits.OnCircuitIdOrMysteryChosen = SelectTrack;
+        circuits.OnCircuitIdOrRandomChosen = SelectTrack;
         nextCircuitButton.Clicked.Add(OnRightChooseCircuitButton);
         randomiseButton.Clicked.Add(OnRandomiseButton);
         continueToLobbyButton.Clicked.Add(() => OnContinueButton());
         RegisterChoices(trackLayoutToggles, layout => mLayoutIndex = layout);
         RegisterChoices(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
         RegisterChoices(raceLengthToggles, length => mRaceLength = (RaceLength)length);
-        RegisterChoices([hostTierCarsToggle, customLapTimeSpreadToggle], optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
+        RegisterChoices([carsMatchHostTierToggle, customCarPerformanceGapToggle], optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
         virtualSafetyCarToggle.Changed.Add(on => mVirtualSafteyCarEnabled = on);
-        lapTimeSpreadSlider.Changed.Add(_ => UpdateSliderLabel());
+        carPerformanceGapSlider.Changed.Add(_ => UpdateSliderLabel());
 
         void RegisterChoices(Toggle[] toggles, Action<int> onChosen)
         {
@@ -122,7 +122,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         var (race, options) = (LobbyManager.GetRaceDetails(), LobbyManager.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
-        lapTimeSpreadSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
+        carPerformanceGapSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
         virtualSafetyCarToggle.SetWithoutEvent(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
         (mCircuitIndex, mLayoutIndex) = (race.circuitName, race.circuitLayout);
@@ -149,9 +149,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         if (place == null) trackInfo.SetLocalisedText(Texts.MysteryInfo);
         else
         {
-            outline.Outline = CircuitOutlinesAndTexts.GetOutline(place);
+            outline.Outline = CircuitDetailsLookup.GetOutline(place);
             flag.SetNationality(place.Country);
-            trackInfo.SetLocalisedText(Texts.LapCount, CircuitOutlinesAndTexts.GetLapCount(place, (int)mRaceLength));
+            trackInfo.SetLocalisedText(Texts.LapCount, CircuitDetailsLookup.GetLapCount(place, (int)mRaceLength));
             circuitDetails.Setup(place, rain: LobbyTexts.GetRainChance(mWeatherType));
         }
         mWeatherAndTyresRow.SetActive(place != null);
@@ -166,14 +166,14 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             weatherToggles[i].SetWithoutEvent(i == (int)mWeatherType);
             raceLengthToggles[i].SetWithoutEvent(i == (int)mRaceLength);
         }
-        hostTierCarsToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
-        customLapTimeSpreadToggle.SetWithoutEvent(mSliderPerformanceEnabled);
-        lapTimeSpreadSlider.Interactable = mSliderPerformanceEnabled;
+        carsMatchHostTierToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
+        customCarPerformanceGapToggle.SetWithoutEvent(mSliderPerformanceEnabled);
+        carPerformanceGapSlider.Interactable = mSliderPerformanceEnabled;
         circuits.Mark(mCircuitIndex, mMysteryTrack);
         UpdateSliderLabel();
     }
 
-    private void UpdateSliderLabel() => lapTimeSpreadLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.GetLapTimeSpreadText(lapTimeSpreadSlider.Value) : "";
+    private void UpdateSliderLabel() => carPerformanceGapLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.FormatCarPerformanceGap(carPerformanceGapSlider.Value) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
@@ -210,7 +210,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         {
             var options = LobbyManager.GetLobbyOptions();
             (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
-            options.performanceNormalized = mSliderPerformanceEnabled ? lapTimeSpreadSlider.Value : LobbyTexts.SecondsBetweenBestAndWorstCar;
+            options.performanceNormalized = mSliderPerformanceEnabled ? carPerformanceGapSlider.Value : LobbyTexts.SecondsLostPerLapBySlowestCar;
             LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
             LobbyManager.SetLobbyOptions(options);
         }
@@ -226,31 +226,31 @@ public class TrackSetupCircuitListAdapter : UIElement
     private const int ColumnCount = 5;
 
     private GridGroup _grid = null!;
-    private readonly List<UICircuitData> _circuitTiles = [];
+    private readonly List<UICircuitData> _circuitWidgets = [];
 
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
-    public Action<int, bool>? OnCircuitIdOrMysteryChosen { get; set; }
+    public Action<int, bool>? OnCircuitIdOrRandomChosen { get; set; }
 
-    protected override void Layout(Ui ui) => ui.Scroll(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+    protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {
-        while (_circuitTiles.Count < rows.Count)
+        while (_circuitWidgets.Count < rows.Count)
         {
-            var tile = Ui.Make<UICircuitData>(_grid.Node);
+            var tile = UIBuilder.Make<UICircuitData>(_grid.Node);
             tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
             tile.toggle.Changed.Add(on =>
             {
-                if (on) OnCircuitIdOrMysteryChosen?.Invoke(tile.Circuit, tile.IsMysteryCircuit);
+                if (on) OnCircuitIdOrRandomChosen?.Invoke(tile.Circuit, tile.IsMysteryCircuit);
             });
-            _circuitTiles.Add(tile);
+            _circuitWidgets.Add(tile);
         }
-        for (var i = 0; i < rows.Count; i++) _circuitTiles[i].Setup(rows[i]);
+        for (var i = 0; i < rows.Count; i++) _circuitWidgets[i].Setup(rows[i]);
     }
 
     public void Mark(int circuit, bool mystery)
     {
-        foreach (var tile in _circuitTiles) tile.toggle.SetWithoutEvent(mystery ? tile.IsMysteryCircuit : !tile.IsMysteryCircuit && tile.Circuit == circuit);
+        foreach (var tile in _circuitWidgets) tile.toggle.SetWithoutEvent(mystery ? tile.IsMysteryCircuit : !tile.IsMysteryCircuit && tile.Circuit == circuit);
     }
 }
 
@@ -266,7 +266,7 @@ public class UICircuitData : UIElement
     public int Circuit { get; private set; }
     public bool IsMysteryCircuit { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
     {
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
         card.Icon(out _mysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
@@ -283,7 +283,7 @@ public class UICircuitData : UIElement
         flag.SetActive(place != null);
         if (place != null)
         {
-            outline.Outline = CircuitOutlinesAndTexts.GetOutline(place);
+            outline.Outline = CircuitDetailsLookup.GetOutline(place);
             flag.SetNationality(place.Country);
         }
         circuitName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);

@@ -18,7 +18,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Icon("friends", 96, TextColour.Soft).Centre(96, 96, 0, -70);

@@ -26,7 +26,7 @@ public static class FriendsRaceResults
         var drivers = new List<FriendsRaceDriver>();
         foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
         {
-            if (TeamBadgesAndColours.IsUnusedBot(team)) continue;
+            if (TeamBadgesAndColours.IsBotExcludedFromRace(team)) continue;
             var carResults = Array.FindAll(places, car => car.teamFrontend == team);
             if (carResults.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
@@ -64,9 +64,9 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private Label _teamName = null!;
     private LayoutElement _emptySpace = null!;
 
-    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = FriendsRaceResults.Result;
+    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = FriendsRaceResults.Result;
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.GetNavigationBarSettings();
@@ -124,7 +124,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
         }
         _emptySpace.FlexibleHeight = MaxRowsAtFullHeight - results.Count;
         _emptySpace.Node.SetActive(results.Count < MaxRowsAtFullHeight);
-        Ui.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
+        UIBuilder.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
     }
 }
 
@@ -139,14 +139,14 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public Label position, points, teamName;
     public UITeamLogo logo;
     public HeadPortrait[] drivers;
-    public Button playerButton;
+    public Button openProfileButton;
     private string mPlayfabID = "", mProfilePictureUrl = "";
     private Graphic mBackground = null!;
     private float mPointsRelativeToLeader;
     private bool mIsOwnTeam, mIsComputerTeam;
     private SKColor mColour;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 52;
         ui.Put("Back", out mBackground).Fill();
@@ -158,18 +158,18 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         drivers = ui.AddMany<HeadPortrait>(Team.CAR_COUNT);
         for (var i = 0; i < drivers.Length; i++) drivers[i].Node.Rect.PlaceAlongRight(42, 136 - i * 46, 5, 5);
         ui.Text(out points, "", TextStyles.NameLarge, alignment: Align.End).AlongRight(60, 20);
-        ui.ClickableBox(out playerButton, _ => { }).Fill();
-        playerButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mProfilePictureUrl));
+        ui.ClickableBox(out openProfileButton, _ => { }).Fill();
+        openProfileButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mProfilePictureUrl));
     }
 
     private void PaintBackground(SKCanvas canvas, SKRect rect)
     {
         canvas.Save();
         using (var corners = new SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
-        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
-        using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsRelativeToLeader, rect.Height), 0);
+        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.DarkNavy, .3f) : Theme.DarkNavy.Alpha(.94f));
+        using var run = ShapeUtility.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsRelativeToLeader, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForLightText()]));
+        canvas.Fill(run, mIsOwnTeam ? ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour) : ShapeUtility.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.DarkNavy, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.DarkNavy, rightDarkness).DarkenForLightText()]));
         canvas.Restore();
     }
 
@@ -180,9 +180,9 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
         position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam ? Theme.SoftTextColour : Theme.Bone;
-        Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
+        UIBuilder.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
         (mPlayfabID, mProfilePictureUrl) = (team.Id, team.ProfilePictureUrl);
-        playerButton.SetActive(team is { Id.Length: > 0, IsComputerTeam: false });
+        openProfileButton.SetActive(team is { Id.Length: > 0, IsComputerTeam: false });
         mBackground.Repaint();
     }
 }
@@ -194,7 +194,7 @@ public class UIRaceWithFriendsResultsDriver : UIElement
     public Label position, points, firstName, lastName;
     public Flag flag;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 92;
         ui.Node.Add<UIElementBackground>();

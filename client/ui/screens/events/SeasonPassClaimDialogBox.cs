@@ -14,7 +14,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(376, 468, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(376, 468, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
         dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
@@ -36,7 +36,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         (mSeasonPassID, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
         title.SetLocalisedText(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
-        reward.Setup(RewardLooks.GetAppearance(granted), RewardState.NotReached);
+        reward.Setup(RewardLooks.GetLook(granted), RewardState.NotReached);
         SeasonPassScreen.SetupPreviewButton(previewButton, granted);
         continueButtonInteractable = true;
         Open();

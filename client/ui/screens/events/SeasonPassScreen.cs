@@ -17,11 +17,11 @@ public class SeasonPassScreen : UIScreen
     private ComponentFactory<UISeasonPassLevelEntry> _levelTemplate = null!;
     private SunBackground _sunBackground = null!;
     private LiveryPropertiesEntry? _prizeLivery;
-    private int _lastCountdownSecond;
+    private int _shownCountdownSecond;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutMenuPage(page =>
     {
         screenName = Texts.SeasonPassTitle;
         eveningSky = new(.34f, .95f, .72f);
@@ -44,7 +44,7 @@ public class SeasonPassScreen : UIScreen
             now.Name(out value);
         }).BottomLeft(26, 398, 420, 26);
         page.Ui.Bar(out progress, 16).BottomLeft(26, 374, 420, 16);
-        page.Ui.OutlinedButton(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
+        page.Ui.OutlinedButton(out previewButton, Texts.Level, "paint").FitToContent(true, false).Right(24, 88, 300, 40);
         prize = previewButton.Node.GetAllBelow<Label>().First();
 
         page.Ui.Box(side =>
@@ -56,7 +56,7 @@ public class SeasonPassScreen : UIScreen
             side.Icon("helmet", 28, TextColour.Bone).At(0, 206, 28, 28);
             side.Name(Texts.PassEverybody).At(0, 238, 130, 22);
         }, "Sides").BottomLeft(24, 16, 130, 304);
-        page.Ui.ScrollRow(out levels, _ => { }, 8).AlongBottom(304, 16, 152, 0);
+        page.Ui.ScrollableRow(out levels, _ => { }, 8).AlongBottom(304, 16, 152, 0);
         _levelTemplate = ui.Template<UISeasonPassLevelEntry>();
         rewards = [_levelTemplate.Create(levels.Content)];
     });
@@ -71,7 +71,7 @@ public class SeasonPassScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        _lastCountdownSecond = int.MinValue;
+        _shownCountdownSecond = int.MinValue;
         if (!Pass.IsOpen)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
@@ -84,7 +84,7 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
-        if (!left.HasSecondChanged(ref _lastCountdownSecond)) return;
+        if (!left.HasSecondChanged(ref _shownCountdownSecond)) return;
         // Refreshes the page if the player's membership has begun or ended while it was open.
         if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
@@ -163,25 +163,25 @@ public class UISeasonPassLevelEntry : UIElement
     public const float Width = 112;
 
     public RewardCell premiumReward, freeReward;
-    public Button premiumPreviewButton, freePreviewButton;
-    private SeasonPassRoad _road = null!;
+    public Button previewPremiumRewardButton, previewFreeRewardButton;
+    private SeasonPassProgressSegment _progressSegment = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(Width, 296);
-        ui.Put("Road", out _road).AlongTop(44, 126, -4, -4);
+        ui.Put("Road", out _progressSegment).AlongTop(44, 126, -4, -4);
         ui.Add(out premiumReward).AlongTop(124, 4);
         ui.Add(out freeReward).AlongTop(124, 168);
-        ui.IconButton(out premiumPreviewButton, "paint", 32, ButtonKind.Borderless).At(2, 6, 32, 32);
-        ui.IconButton(out freePreviewButton, "paint", 32, ButtonKind.Borderless).At(2, 170, 32, 32);
+        ui.IconButton(out previewPremiumRewardButton, "paint", 32, ButtonKind.Borderless).At(2, 6, 32, 32);
+        ui.IconButton(out previewFreeRewardButton, "paint", 32, ButtonKind.Borderless).At(2, 170, 32, 32);
     }
 
     /// <param name="level">The level of the season pass. The player gets the rewards of level 0 without any progress.</param>
     public void Setup(int level, int reachedLevel, float progress)
     {
-        (_road.Level, _road.FilledShare, _road.IsHighestReachedLevel) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
-        Show(premiumReward, premiumPreviewButton, level, SeasonPassClaimPath.Premium);
-        Show(freeReward, freePreviewButton, level, SeasonPassClaimPath.Free);
+        (_progressSegment.Level, _progressSegment.FilledShare, _progressSegment.IsHighestReachedLevel) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
+        Show(premiumReward, previewPremiumRewardButton, level, SeasonPassClaimPath.Premium);
+        Show(freeReward, previewFreeRewardButton, level, SeasonPassClaimPath.Free);
     }
 
     private static void Show(RewardCell cell, Button preview, int level, SeasonPassClaimPath path)
@@ -198,7 +198,7 @@ public class UISeasonPassLevelEntry : UIElement
             SeasonPassRewardState.Locked => RewardState.Locked,
             _ => RewardState.NotReached,
         };
-        cell.Setup(RewardLooks.GetAppearance(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+        cell.Setup(RewardLooks.GetLook(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : preview.Node.IsSwitchedOn ? preview.Clicked.Raise : null);
     }
 }
@@ -207,9 +207,9 @@ public class UISeasonPassLevelEntry : UIElement
 /// The season pass is drawn as a road between two rows of rewards. This is the piece of the road for one level, with the
 /// level's number, or with a flag for the first level. The road is light as far as the player has come.
 /// </summary>
-public sealed class SeasonPassRoad : Graphic
+public sealed class SeasonPassProgressSegment : Graphic
 {
-    public SeasonPassRoad() => CatchesTouches = false;
+    public SeasonPassProgressSegment() => CatchesTouches = false;
 
     public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
     public float FilledShare { get; set { if (field != value) { field = value; Repaint(); } } }
@@ -222,16 +222,16 @@ public sealed class SeasonPassRoad : Graphic
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.BarGroove);
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2), Theme.Bone);
         var isLevelReached = FilledShare >= 1;
-        var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
-        using var numberBackground = Shapes.SlantedBox(numberBox);
+        var numberBox = ShapeUtility.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
+        using var numberBackground = ShapeUtility.SlantedBox(numberBox);
         canvas.Fill(numberBackground, isLevelReached ? Theme.Bone : Theme.NeutralBackgroundColour);
         if (IsHighestReachedLevel)
         {
-            using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
+            using var frame = ShapeUtility.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
         }
         var colour = isLevelReached ? Theme.TextOnLight : Theme.SoftTextColour;
-        if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
+        if (Level == 0) IconArt.Draw(canvas, "chequered", ShapeUtility.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
         else Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
     }
 }
@@ -281,15 +281,15 @@ public sealed class SunBackground : CachedGraphic
         // The sky is slightly transparent, so that the hills behind it can be seen.
         canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Background.SkyColours[0].Alpha(.9f), Background.SkyColours[1].Alpha(.8f), Background.SkyColours[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
         SkyArt.DrawRays(canvas, box with { Bottom = y }, new(x, y), Background.Core.Alpha(.1f), 30);
-        var sun = Shapes.At(x - SunRadius, y - SunRadius * .98f, SunRadius * 2, SunRadius * 2);
-        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Background.Core, Background.SunBottomColour), SunRadius);
+        var sun = ShapeUtility.At(x - SunRadius, y - SunRadius * .98f, SunRadius * 2, SunRadius * 2);
+        canvas.Fill(sun, ShapeUtility.Down(sun with { Bottom = y }, Background.Core, Background.SunBottomColour), SunRadius);
         canvas.Restore();
         var floor = box with { Top = y };
-        canvas.Fill(floor, Shapes.Down(floor, Background.SkyColours[1].Alpha(.5f), Background.SkyColours[0].Alpha(0)));
+        canvas.Fill(floor, ShapeUtility.Down(floor, Background.SkyColours[1].Alpha(.5f), Background.SkyColours[0].Alpha(0)));
         DrawParticles(canvas, box, y);
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
-        canvas.Fill(box with { Right = x }, Shapes.HorizontalGradient(box with { Right = x }, [Theme.Dark0.Alpha(.45f), Theme.Dark0.Alpha(.35f), Theme.Dark0.Alpha(0)], [0, .3f, 1]));
-        using var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
+        canvas.Fill(box with { Right = x }, ShapeUtility.HorizontalGradient(box with { Right = x }, [Theme.DarkestNavy.Alpha(.45f), Theme.DarkestNavy.Alpha(.35f), Theme.DarkestNavy.Alpha(0)], [0, .3f, 1]));
+        using var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
         // Draws the car's shadow. The car is always in the lower right corner, whatever size the window has.
         var (shadowX, shadowY) = (box.Width - 411, box.Height - 389);
         canvas.RotateDegrees(-18, shadowX, shadowY);

@@ -12,7 +12,7 @@ public class SeasonRewardDialogBox : UIDialogBox
 
     private static EndSeasonRewards SeasonRewards => Game.instance.seasonRewardsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(912, 432, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(912, 432, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Title(Texts.WeekIsOver);
@@ -129,7 +129,7 @@ public class SeasonRewardPage : UIElement
     public LeaderboardTierPanel tierPanel;
     public Label positionLabel, placeRangeLabel, prizeLabel, leagueChangeLabel;
 
-    protected override void Layout(Ui ui) => ui.Box(page =>
+    protected override void Layout(UIBuilder ui) => ui.Box(page =>
     {
         page.Add(out tierPanel).At(20, 14, 400, 32);
         page.Title(out positionLabel).At(20, 62, 400, 40).ShrinkToFit(18);

@@ -3,7 +3,7 @@ public sealed class TournamentIntroduction : PageIntroduction
 {
     public const int Number = 1_910_401;
 
-    protected override void Layout(Ui ui) => LayoutIntroduction(ui, Number, static iconArea =>
+    protected override void Layout(UIBuilder ui) => LayoutIntroduction(ui, Number, static iconArea =>
     {
         iconArea.Icon(out var icon, "tournament", 40);
         icon.Color = CurrencyColours.GetCurrencyColour(Career.CurrencyType.TournamentTokens);

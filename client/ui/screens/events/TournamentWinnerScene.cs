@@ -8,7 +8,7 @@ using Entry = Career.LeaderboardEntry;
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {
-    private const string FolderName = "TournamentWinners";
+    private const string ImageFolderName = "TournamentWinners";
     private const int MaxWinners = 5;
     private const float SecondsBetweenImages = .2f, SecondsUntilCarIsDrawn = 2;
 
@@ -21,19 +21,19 @@ public sealed class TournamentWinnerScene : UIElement
 
     public bool isClosed { get; private set; }
 
-    public static string ImageFolder => Path.Combine(World.Current.Options.DataFolder!, FolderName);
+    public static string ImageFolder => Path.Combine(World.Current.Options.DataFolder!, ImageFolderName);
 
     /// <summary>Opens the scene in front of everything else. It stays open until the images of all winners are saved.</summary>
     public static TournamentWinnerScene Open()
     {
-        var root = UIScenes.CreateCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);
+        var root = UIScenes.CreateCanvas(nameof(TournamentWinnerScene), null, UIScenes.FadeLayer);
         var scene = root.Add(new TournamentWinnerScene());
-        scene.RunLayout(new Ui(root));
+        scene.RunLayout(new UIBuilder(root));
         root.SetActive(true);
         return scene;
     }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
         sky.Kind = PanelGradientKind.Reward;

@@ -13,7 +13,7 @@ public class UIEventRace : RaceKindCard
 
     private static EventManager EventsManager => Game.instance.eventManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.Row(running =>
@@ -86,7 +86,7 @@ public class UIEventFeatureEntry : UIElement
 {
     public Label label;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 26;
         ui.Icon("check", 16, TextColour.Good).At(0, 5, 16, 16);

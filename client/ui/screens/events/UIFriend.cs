@@ -10,7 +10,7 @@ public abstract class UIFriend : UIElement
     public Icon onlineIcon, recentlyOnlineIcon;
     protected FriendData mFriendData { get; private set; } = new();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = RowHeight;
         ui.Put<UIElementBackground>("Back", out var back).Fill(-12, 3, -12, 3).GetNode(out var background);
@@ -37,7 +37,7 @@ public abstract class UIFriend : UIElement
     /// <summary>The background of a friend who has invited the player.</summary>
     protected Node InvitationBackground { get; private set; } = null!;
 
-    protected abstract void LayoutButton(Ui row);
+    protected abstract void LayoutButton(UIBuilder row);
 
     public virtual void Setup(FriendData friend)
     {
@@ -59,7 +59,7 @@ public class UIFriendListEntry : UIFriend
 {
     public Button joinButton, challengeButton;
 
-    protected override void LayoutButton(Ui row)
+    protected override void LayoutButton(UIBuilder row)
     {
         row.Button(out joinButton, Texts.JoinRoom).MinSize(92).Height(44);
         row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Outlined).MinSize(92).Height(44);
@@ -92,7 +92,7 @@ public class UIFriendAddPlayersPopup : UIFriend
 {
     public Button inviteButton;
 
-    protected override void LayoutButton(Ui row)
+    protected override void LayoutButton(UIBuilder row)
     {
         row.Button(out inviteButton, Texts.InviteToPlace).MinSize(92).Height(44);
         inviteButton.Clicked.AddPermanent(OnInviteButton);
@@ -123,10 +123,10 @@ public class FriendsListAdapter : UIElement
     public ScrollView view;
     private RecyclingList<FriendData, UIFriend>? _list;
 
-    protected override void Layout(Ui ui) => ui.ScrollArea(out view).Fill();
+    protected override void Layout(UIBuilder ui) => ui.ScrollableArea(out view).Fill();
 
     public void CreateRows<T>() where T : UIFriend, new() =>
-        _list = new(view, new(static parent => Ui.Make<T>(parent)), UIFriend.RowHeight, static (row, friend, _) => row.Setup(friend), 0);
+        _list = new(view, new(static parent => UIBuilder.Make<T>(parent)), UIFriend.RowHeight, static (row, friend, _) => row.Setup(friend), 0);
 
     public void SetItems(IReadOnlyList<FriendData> friends) => _list?.SetItems(friends);
 

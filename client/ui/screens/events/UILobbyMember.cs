@@ -5,11 +5,11 @@ public class UILobbyMembersDetails : UIElement
 {
     public UILobbyMember[] members;
 
-    protected override void Layout(Ui ui) => ui.Box(slots =>
+    protected override void Layout(UIBuilder ui) => ui.Box(slots =>
     {
         members = slots.AddMany<UILobbyMember>(LobbyScreen.MaxPlayers);
         var places = slots.Node.Add<StartingGridLayout>();
-        (places.MinChildWidth, places.LowerLaneOffset, places.Gap) = (120, 36, 14);
+        (places.MinChildWidth, places.LowerLaneIndent, places.Gap) = (120, 36, 14);
     }, "Slots").AlongLeft(820);
 
     public void Setup(LobbyView lobby, bool isHost)
@@ -41,7 +41,7 @@ public class UILobbyMembersReady : UIElement
 {
     public Label count;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Text(out count, "", TextStyles.Clock);
         row.TextLine(Texts.TeamsReady, TextColour.Bone);
@@ -66,7 +66,7 @@ public class UILobbyMember : UIElement
     private Node _botIcon = null!;
     private LobbySlot _lobbySlot = new(LobbySlotState.Empty);
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Slot", out _slotBackground).Fill();
         _slotBackground.Painter = PaintSlot;
@@ -116,12 +116,12 @@ public class UILobbyMember : UIElement
         var isTaken = _lobbySlot.State is not (LobbySlotState.Empty or LobbySlotState.Bot);
         var lineColour = _lobbySlot.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
         var slotRect = new SKRect(6, 6, rect.Width, rect.Height - 6);
-        canvas.Fill(slotRect, Theme.Dark0.Alpha(.3f));
+        canvas.Fill(slotRect, Theme.DarkestNavy.Alpha(.3f));
         if (isTaken)
         {
             var opacity = _lobbySlot.State == LobbySlotState.Invited ? .3f : 1;
             var colour = _lobbySlot.Logo.Primary;
-            canvas.Fill(slotRect, Shapes.Down(slotRect, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
+            canvas.Fill(slotRect, ShapeUtility.Down(slotRect, Theme.Mix(colour, Theme.DarkerNavy, .5f).Alpha(opacity), Theme.Mix(colour, Theme.DarkerNavy, .86f).Alpha(opacity)));
         }
         if (_lobbySlot.IsLocalPlayersSlot) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
@@ -176,16 +176,16 @@ public class UILobbyMemberChat : UIElement
     /// <summary>The message on screen and for how many seconds it has been shown; null if there is none.</summary>
     public (string? Line, float Since) currentMessage => Node.IsSwitchedOn ? (mMessage, mTimer) : default;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<Graphic>("Bubble", out var bubble).Fill();
         bubble.CatchesTouches = false;
         bubble.Painter = static (canvas, rect) =>
         {
             Shadow.RaisedControl.Draw(canvas, rect);
-            using var tail = Shapes.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
+            using var tail = ShapeUtility.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
             canvas.Fill(tail, Theme.SelectedControlBottomColour);
-            canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
         };
         ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnLightBackground, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
     }

@@ -13,7 +13,7 @@ public class UIMastersTournamentRace : RaceKindCard
 
     public static bool IsUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.IconButton(out leaderboardButton, "podium", 40).Right(16, 14, 40, 40);
@@ -47,7 +47,7 @@ public class UIMastersTournamentRace : RaceKindCard
         }
         leaderboardButton.SetActive(open);
         var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.NewestLeaderboard) : [];
-        Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
+        UIBuilder.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 
     private static string GetFirstPrizeText() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
@@ -61,7 +61,7 @@ public class UIMastersTournamentRace : RaceKindCard
     {
         if (!IsUnlocked) return;
         App.instance.carRenderManager?.CleanupTextureCache(null);
-        if (RaceEventsScreen.HasCompleteTeam() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
+        if (RaceEventsScreen.AreBothCarsReadyToRace() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
     }
 }
 
@@ -71,7 +71,7 @@ public class UIHomeScreenTournamentButton : UIElement
     public Button button;
     public Label text;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<HorizontalGroup>();
         ui.Button(out button, Texts.Tournament, "tournament").Pad(12, 0, 14, 0).Height(32);

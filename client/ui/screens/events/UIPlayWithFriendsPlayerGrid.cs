@@ -5,7 +5,7 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
 
     public UIPlayWithFriendsPlayerEntry[] entries;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = LobbyScreen.MaxPlayers / 2 * (EntryHeight + Gap) - Gap;
         ui.Grid(grid => entries = grid.AddMany<UIPlayWithFriendsPlayerEntry>(LobbyScreen.MaxPlayers), 140, EntryHeight, 2, Gap, stretch: true).Fill();
@@ -25,7 +25,7 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
     public UITeamLogo teamLogo;
     public Label displayName;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out backing);
         ui.Row(row =>

@@ -5,7 +5,7 @@ public class UITournamentRules : UIElement
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Column(rows =>
         {

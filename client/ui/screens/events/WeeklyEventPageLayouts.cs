@@ -4,7 +4,7 @@
 /// </summary>
 public static class WeeklyEventPageLayouts
 {
-    extension(Ui page)
+    extension(UIBuilder page)
     {
         public UIDayEntry[] LayoutWeekDays(int count)
         {
@@ -32,7 +32,7 @@ public static class WeeklyEventPageLayouts
         }
 
         /// <param name="price">Lays out the price and the buttons beside it.</param>
-        public void LayoutPrize(out CarViewImage car, out Label name, Action<Ui> price)
+        public void LayoutPrize(out CarViewImage car, out Label name, Action<UIBuilder> price)
         {
             CarViewImage view = null!;
             Label title = null!;

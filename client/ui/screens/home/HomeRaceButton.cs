@@ -6,7 +6,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// </summary>
 public class UIHomeScreenRaceButton : UIElement
 {
-    private const float FADE_IN_DURATION = .5f, LobbyFadeSeconds = 1.5f;
+    private const float FADE_IN_DURATION = .5f, FadeToLobbyScreenSeconds = 1.5f;
 
     public Button raceButton, viewLobby, leaveLobby;
     [IntentionallyNull("The large entry leads out of every queue.")] public Button? cancelButton;
@@ -22,7 +22,7 @@ public class UIHomeScreenRaceButton : UIElement
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     /// <summary>Lays out the name of a kind of race, and a flag that is shown while the player waits for a race of this kind.</summary>
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out raceButton, row => row.Row(contentRow =>
         {
@@ -41,7 +41,7 @@ public class UIHomeScreenRaceButton : UIElement
         Lobby(ui);
     }
 
-    protected void Lobby(Ui ui) => ui.Row(lobbyRow =>
+    protected void Lobby(UIBuilder ui) => ui.Row(lobbyRow =>
     {
         lobbyRow.TextLine(out lobbyFriendsCounter, "", TextColour.Bone).Grow().ShrinkToFit(10);
         lobbyRow.Button(out viewLobby, Texts.ViewLobby);
@@ -75,7 +75,7 @@ public class UIHomeScreenRaceButton : UIElement
 
     public void OnRaceButton()
     {
-        if (HasToBanStrategy()) return;
+        if (HasPendingStrategyBanChoice()) return;
         switch (raceMode)
         {
             case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
@@ -90,10 +90,10 @@ public class UIHomeScreenRaceButton : UIElement
     /// </summary>
     public static void OpenRaceWithFriends()
     {
-        if (!HasToBanStrategy() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
+        if (!HasPendingStrategyBanChoice() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
     }
 
-    private static bool HasToBanStrategy()
+    private static bool HasPendingStrategyBanChoice()
     {
         if (Game.instance.gmaManager.PlayerHasUnassignedStrat) GmaManager.ShowSelectT7StratPopup();
         return Game.instance.gmaManager.PlayerHasUnassignedStrat;
@@ -105,7 +105,7 @@ public class UIHomeScreenRaceButton : UIElement
     /// </summary>
     private static void OpenCalendar()
     {
-        if (HasToBanStrategy()) return;
+        if (HasPendingStrategyBanChoice()) return;
         if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
         else if (Game.instance.tutorialManager.tutorialsActive && ChampionshipProgress.currentChampionshipID == -1) { }
         else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(OpenCalendar);
@@ -143,7 +143,7 @@ public class UIHomeScreenRaceButton : UIElement
 
     public void OnViewLobbyButton()
     {
-        if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFadeSeconds);
+        if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, FadeToLobbyScreenSeconds);
     }
 
     public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToConfirmLeaving();
@@ -186,7 +186,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     private Icon mExhibitionIcon = null!;
     private bool _hasRace;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Row(place =>
         {
@@ -229,9 +229,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         {
             trackName.SetLocalisedText(place.Name);
             flag.SetNationality(place.Country);
-            circuit.Outline = CircuitOutlinesAndTexts.GetOutline(place);
+            circuit.Outline = CircuitDetailsLookup.GetOutline(place);
         }
-        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitOutlinesAndTexts.GetLapCount(place, championship.RaceLength));
+        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitDetailsLookup.GetLapCount(place, championship.RaceLength));
         else details.SetLocalisedText(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipTexts.GetRaceWinnerPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
@@ -287,7 +287,7 @@ public class UIHomeScreenExhibitionButton : UIElement
 {
     public Button button;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Button(out button, Texts.RaceEvents).Fill();
         button.Clicked.AddPermanent(OnButton);

@@ -6,7 +6,7 @@ public partial class HomeScreen
 {
     private const int TournamentRacesPerDay = 2;
 
-    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutMenuPage(page =>
     {
         navBarSettings = new()
         {
@@ -16,12 +16,12 @@ public partial class HomeScreen
         };
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(230);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.78f), Theme.DarkestNavy.Alpha(0)));
         page.Ui.Put("Car", out carImage).BottomLeft(256, 220, 632, 200);
         carImage.HasDriver = false;
         page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
-        new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
+        new UIBuilder(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
         // A crown marks players with a membership. It has a background, because the frame of the profile picture runs behind it.
         page.Ui.Box(crownBackground =>
         {
@@ -36,7 +36,7 @@ public partial class HomeScreen
             row.Button(out GarageButton, Texts.Garage, "garage");
             row.Add(out storeButton);
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
-            new Ui(RewardsButton.Node).Badge(out dailyRewardBadge).Right(-6, -6, 16, 16).IgnoreLayout();
+            new UIBuilder(RewardsButton.Node).Badge(out dailyRewardBadge).Right(-6, -6, 16, 16).IgnoreLayout();
             row.Add(out SeasonPassWidget).Height(48);
         });
         // All of the shop's offers are in one corner, so that the sky above the car stays free.
@@ -51,10 +51,10 @@ public partial class HomeScreen
             week.Button(out newsButton, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
             week.Button(out eventButton, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
             week.Add(out tournamentButton);
-            new Ui(tournamentButton.button.Node).Row(today => TournamentRacesResults = LayoutTournamentRaceCheckMarks(today), 2);
+            new UIBuilder(tournamentButton.button.Node).Row(today => TournamentRacesResults = LayoutTournamentRaceCheckMarks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Height(32);
             GmaButton.Label.Style = TextStyles.Small;
-            new Ui(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
+            new UIBuilder(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
         // Lets the buttons for news, event and tournament become narrower. Otherwise, they would cover the button for the next race.
         foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventButton.Node, 236), (tournamentButton.Node, 180), (tournamentButton.button.Node, 180) })
@@ -64,13 +64,13 @@ public partial class HomeScreen
         headline.IsPlainText = headline.ShouldAvoidAbbreviations = true;
         page.LayoutLargestButton(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
-        page.LayoutFurtherPageLinks(LayoutPageLinks);
+        page.LayoutNavigationButtons(LayoutPageLinks);
         page.LayoutTiles(tileRow =>
         {
             tileRow.Add(out driversTile).Width(232);
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.LayoutTile(driversTile);
-            new Ui(driversTile.button.Node).Add(out strategies).BottomRight(12, 29, 140, 20);
+            new UIBuilder(driversTile.button.Node).Add(out strategies).BottomRight(12, 29, 140, 20);
             tileRow.Add(out carTile).Width(212).Grow(.5f);
             carTileWidget = carTile.Node.Add<UIHomeScreenCarButton>();
             carTileWidget.LayoutTile(carTile);
@@ -98,12 +98,12 @@ public partial class HomeScreen
     /// Lays out the buttons below the next race, from the top down: other races, career, leaderboard and races with
     /// friends.
     /// </summary>
-    private void LayoutPageLinks(Ui rows)
+    private void LayoutPageLinks(UIBuilder rows)
     {
         rows.Box(races =>
         {
             LayoutPageLink(races, out AllEventsButton, out _allEventsButtonText, "flag", "6CB6FF", Texts.AllEvents).Fill();
-            var buttonContent = new Ui(AllEventsButton.Node);
+            var buttonContent = new UIBuilder(AllEventsButton.Node);
             buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End).Fill();
             AllEventsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = AllEventsDevLock;
             AllEventsTierInfo = AllEventsDevLock;
@@ -113,7 +113,7 @@ public partial class HomeScreen
             ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
             (TournamentRaceButton, TournamentRaceCountdown) = (TournamentButton.raceButton, TournamentButton.raceCountdownObject);
             races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().GetNode(out ExhibitionEvent);
-            new Ui(TournamentButton.Node).Row(tournament =>
+            new UIBuilder(TournamentButton.Node).Row(tournament =>
             {
                 tournament.Icon(out var icon, "tournament", 16);
                 icon.Color = Theme.FromHex("B48CFF");
@@ -130,7 +130,7 @@ public partial class HomeScreen
         leaderboardController = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
         leaderboardController.place = _leaderboardButtonText;
         LayoutPageLink(rows, out RaceWithFriendsButton, out _raceWithFriendsButtonText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
-        var friendsButtonUi = new Ui(RaceWithFriendsButton.Node);
+        var friendsButtonUi = new UIBuilder(RaceWithFriendsButton.Node);
         friendsButtonUi.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = RWFDevLock;
@@ -140,14 +140,14 @@ public partial class HomeScreen
         backToRoomButton.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
     }
 
-    private static Node[] LayoutTournamentRaceCheckMarks(Ui row)
+    private static Node[] LayoutTournamentRaceCheckMarks(UIBuilder row)
     {
         var checkMarks = new Node[TournamentRacesPerDay];
         for (var i = 0; i < checkMarks.Length; i++) row.Icon("check", 16, TextColour.Good).Hidden().GetNode(out checkMarks[i]);
         return checkMarks;
     }
 
-    private static PlacedElement LayoutPageLink(Ui ui, out Button button, out Label text, string icon, string colour, string name)
+    private static PlacedElement LayoutPageLink(UIBuilder ui, out Button button, out Label text, string icon, string colour, string name)
     {
         (Icon iconWidget, Label title, Label description) = (null!, null!, null!);
         var row = ui.ClickableBox(out button, press => press.Row(contentRow =>

@@ -11,7 +11,7 @@ public partial class HomeScreen : UIScreen
     public HomeScreenShopOffers offers;
     public UIHomeScreenDynamicBanner banner;
     public UIHomeScreenTournamentButton tournamentButton;
-    public Badge voteBadge, dailyRewardBadge;
+    public NotificationBadge voteBadge, dailyRewardBadge;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -64,7 +64,7 @@ public partial class HomeScreen : UIScreen
         OpenOnClick(sponsorsTile.button, UIScreenType.SponsorsScreen);
 
         // Shows the car in the 3D studio if there is one, otherwise as an image.
-        _isCarIn3D = CarStage.IsLive;
+        _isCarIn3D = CarShowcase.IsLive;
         if (_isCarIn3D) backgroundType = UIBackground.Type.Scene;
         carImage.SetActive(!_isCarIn3D);
 
@@ -91,7 +91,7 @@ public partial class HomeScreen : UIScreen
         Game.instance.newsManager.HeadlineChanged += ShowHeadline;
         Game.instance.player.team.RefreshTraits();
         if (Game.instance.tutorialManager.TryResumeTutorial()) return false;
-        Game.instance.popupNotificationQueue.OnHomeScreenOpened(AskForMissingPermission);
+        Game.instance.popupNotificationQueue.OnHomeScreenOpened(AskForTrackingOrNotificationConsent);
         return true;
     }
 
@@ -141,7 +141,7 @@ public partial class HomeScreen : UIScreen
     }
 
     /// <summary>Asks whether the game may record how it is played or, if the player has answered that, whether it may notify him.</summary>
-    private static void AskForMissingPermission()
+    private static void AskForTrackingOrNotificationConsent()
     {
         if (!App.IsActive()) return;
         if (UsageConsent.ShouldAskForConsent) UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
@@ -167,7 +167,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery), CarAppearanceLookup.GetBodyShape(playerLivery));
+        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery), CarAppearanceLookup.GetBodyShapeIndex(playerLivery));
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
         carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(ChampionshipProgress.currentSeriesID));
@@ -202,7 +202,7 @@ public partial class HomeScreen : UIScreen
     /// <summary>Goes straight to the search for opponents, without the calendar.</summary>
     public void TryAndGoRacing(GameModes inGameMode)
     {
-        if (!RaceEventsScreen.HasCompleteTeam()) return;
+        if (!RaceEventsScreen.AreBothCarsReadyToRace()) return;
         MultiplayerClient.instance.data.SetGameMode(inGameMode);
         GoRacing();
     }
@@ -224,15 +224,15 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetInteractable(CareerRaceButton, availableRaces.CanRaceInCareer);
         careerRace.Refresh();
         GameUtility.SetInteractable(RaceWithFriendsButton, availableRaces.CanRaceWithFriends);
-        GameUtility.SetInteractable(AllEventsButton, availableRaces.CanOpenAllEvents);
+        GameUtility.SetInteractable(AllEventsButton, availableRaces.CanOpenEventsPage);
         GameUtility.SetInteractable(TournamentRaceButton, availableRaces.CanRaceInTournament);
-        GameUtility.SetActive(AllEventsButton, availableRaces.ShouldShowAllEvents);
+        GameUtility.SetActive(AllEventsButton, availableRaces.ShouldShowEventsPageButton);
         TournamentButton.SetActive(availableRaces.ShouldShowTournament);
         tournamentButton.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentButton.Refresh();
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
         // Hides these buttons if the player waits for a race of an event, because the large button already shows that race.
-        _raceButtons.SetActive(availableRaces.ShouldShowAllEvents || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
+        _raceButtons.SetActive(availableRaces.ShouldShowEventsPageButton || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
         _racesSeparator.SetActive(_raceButtons.IsSwitchedOn);
         LobbyActive.SetActive(availableRaces.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !availableRaces.Lobby);

@@ -16,12 +16,12 @@ public class UIHomeScreenDrivers : Component
         drivers = new UIDriver[NUM_DRIVERS];
         for (var i = 0; i < NUM_DRIVERS; i++)
         {
-            new Ui(on.picture).Put("Driver", out Portrait portrait).BottomLeft(i * 88, 14, 146, 146);
+            new UIBuilder(on.picture).Put("Driver", out Portrait portrait).BottomLeft(i * 88, 14, 146, 146);
             portrait.Crop = Crop.FullWidthBust;
             drivers[i] = portrait.Node.Add<UIDriver>();
             drivers[i].portrait = portrait;
         }
-        new Ui(on.picture).Column(icons =>
+        new UIBuilder(on.picture).Column(icons =>
         {
             icons.Icon(out outOfContract, "contract", 20, TextColour.Bad);
             icons.Icon(out canUpgrade, "upgrade", 20, TextColour.Good);
@@ -70,7 +70,7 @@ public sealed class UIHomeScreenStrategies : UIElement
     public Label numCards;
     public Node tierLocked;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Icon("lock", 14, TextColour.Faint).GetNode(out tierLocked);
         row.Icon(out driver1, "", 18);
@@ -109,8 +109,8 @@ public class UIHomeScreenCarButton : Component
     public void LayoutTile(Tile on)
     {
         (tile, buildPartButton) = (on, on.text.Node);
-        new Ui(on.picture).Add(out picture).Fill(8, 14, 104, 58);
-        var buttonUi = new Ui(on.button.Node);
+        new UIBuilder(on.picture).Add(out picture).Fill(8, 14, 104, 58);
+        var buttonUi = new UIBuilder(on.button.Node);
         buttonUi.Add(out car1Perf).Right(14, 20, 84, 18);
         buttonUi.Add(out car2Perf).Right(14, 40, 84, 18);
         (car1Perf.number.Text, car2Perf.number.Text) = ("1", "2");
@@ -119,7 +119,7 @@ public class UIHomeScreenCarButton : Component
             partWidget = row.AddMany<UIPartDevInfoWidget>(BuildablePartTypes.Length);
             for (var i = 0; i < BuildablePartTypes.Length; i++) partWidget[i].part = BuildablePartTypes[i];
         }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out _partBuildProgressRow);
-        new Ui(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
+        new UIBuilder(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
     private static readonly PartType[] BuildablePartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
@@ -166,7 +166,7 @@ public sealed class CarPerformanceBar : UIElement
     public Label number, value;
     public ValueBar bar;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (6, Align.Centre, false);
@@ -188,7 +188,7 @@ public sealed class UIPartDevInfoWidget : UIElement
     public Label buildingTime;
     private BuildingPart? mBuildingPart;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (2, Align.Centre, false);
@@ -234,14 +234,14 @@ public sealed class UIHomeScreenInventoryButton : UIElement
     public Label numberOfItems;
     public ValueBar inProgressSlider;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, press => LayoutIconAndName(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
         ui.Bar(out inProgressSlider).AlongBottom(3, 0, 8, 8);
     }
 
     /// <summary>Lays out a button's icon and name, with a small label for its state below the name.</summary>
-    public static void LayoutIconAndName(Ui press, string iconName, string name, out Label state)
+    public static void LayoutIconAndName(UIBuilder press, string iconName, string name, out Label state)
     {
         Label small = null!;
         press.Row(row =>
@@ -303,7 +303,7 @@ public class UIHomeScreenHQWidget : Component
     public void LayoutTile(Tile on)
     {
         tile = on;
-        var buttonUi = new Ui(on.button.Node);
+        var buttonUi = new UIBuilder(on.button.Node);
         buttonUi.Small(out hqLevel).ShrinkToFit(10);
         buttonUi.Row(row =>
         {
@@ -311,7 +311,7 @@ public class UIHomeScreenHQWidget : Component
             (projectIcon, projectTime, projectsComplete) = LayoutTimer(row, "research");
         }, 4).AlongTop(18, 30, 52, 4).GetNode(out _timerRow);
 
-        static (Icon, Label, Node) LayoutTimer(Ui row, string iconName)
+        static (Icon, Label, Node) LayoutTimer(UIBuilder row, string iconName)
         {
             (Icon icon, Label time, Node done) = (null!, null!, null!);
             row.Row(timer =>
@@ -342,13 +342,13 @@ public class UIHomeScreenHQWidget : Component
         hqLevel.Node.Rect.PlaceAlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!PlayersHeadquarters.isUpgrading && PlayersHeadquarters.isMaxLevel);
         projectsComplete.SetActive(!PlayersHeadquarters.projects.IsBuilding() && !PlayersHeadquarters.projects.CanBuildProject());
-        ShowTimesLeft();
+        ShowRemainingBuildTimes();
     }
 
     private static TimeSpan? HqUpgradeTimeLeft => PlayersHeadquarters.isUpgrading ? PlayersHeadquarters.GetUpgradeTimeLeft() : null;
     private static TimeSpan? ProjectTimeLeft => PlayersHeadquarters.projects.IsBuilding() ? PlayersHeadquarters.GetProjectTimeLeft() : null;
 
-    private void ShowTimesLeft()
+    private void ShowRemainingBuildTimes()
     {
         Show(HqUpgradeTimeLeft, hqIcon, hqTime);
         Show(ProjectTimeLeft, projectIcon, projectTime);
@@ -366,7 +366,7 @@ public class UIHomeScreenHQWidget : Component
     protected override void OnFrame()
     {
         if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || HqUpgradeTimeLeft == null && ProjectTimeLeft == null) return;
-        ShowTimesLeft();
+        ShowRemainingBuildTimes();
         if (HqUpgradeTimeLeft <= TimeSpan.Zero || ProjectTimeLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
     }
 }
@@ -383,7 +383,7 @@ public class UIHomeScreenStaffButton : Component
     public void LayoutTile(Tile on)
     {
         tile = on;
-        new Ui(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, TextColour.Bad);
+        new UIBuilder(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, TextColour.Bad);
     }
 
     private static (int Free, int Busy) State() => (Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()), PlayersHeadquarters.GetAssignedStaff());

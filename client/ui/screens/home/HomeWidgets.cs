@@ -6,7 +6,7 @@ public class UIPlayerProfileWidget : UIElement
     public UITeamLogo teamLogo;
     public Label teamName;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out teamLogo).AlongLeft(56);
         ui.Title(out teamName).Fill(72);
@@ -15,7 +15,7 @@ public class UIPlayerProfileWidget : UIElement
 
     public void SetupPlayer()
     {
-        var card = CosmeticLooks.GetPlayersTeamProfile();
+        var card = CosmeticLooks.GetPlayersTeamProfileCard();
         teamLogo.Setup(card);
         teamName.Text = card.Name;
     }
@@ -29,7 +29,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
     public Label tierLabel;
     public UIHomeScreenSeasonReward weeklyRaceProgress;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         championshipWidget = ui.Node.Add<UIChampionship>();
         ui.ClickableBox(out viewChampionshipButton, row => row.Row(place =>
@@ -66,7 +66,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Width = 192;
         ui.ClickableBox(out button, seasonPassBox =>

@@ -3,9 +3,9 @@ public class NotificationsWidget : UIElement
 {
     public enum NotificationType { FreeMoney, Ads }
 
-    public Badge label;
+    public NotificationBadge label;
 
-    protected override void Layout(Ui ui) => ui.Badge(out label).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Badge(out label).Fill();
 
     /// <summary>Call once a second while the widget is shown.</summary>
     public void Refresh() => label.Count = Game.IsActive() ? Enum.GetValues<NotificationType>().Count(IsAvailable) : 0;

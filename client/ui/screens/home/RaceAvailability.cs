@@ -23,8 +23,8 @@ public readonly record struct RaceAvailability(GameModes Mode, int Series, bool 
 
     public bool CanRaceInCareer => !Lobby && !IsQueued;
     public bool CanRaceWithFriends => !IsNewcomer && !(IsQueuedForEvent || IsQueuedFor(GameModes.Championship));
-    public bool CanOpenAllEvents => !IsNewcomer && !Lobby && !IsQueued && !Tournament;
+    public bool CanOpenEventsPage => !IsNewcomer && !Lobby && !IsQueued && !Tournament;
     public bool CanRaceInTournament => !IsNewcomer && Series >= TournamentUnlockTier && !Lobby && (!IsQueued || Mode == GameModes.Tournament);
-    public bool ShouldShowAllEvents => !Tournament && !IsQueuedForEvent;
+    public bool ShouldShowEventsPageButton => !Tournament && !IsQueuedForEvent;
     public bool ShouldShowTournament => Tournament ? !(IsQueuedFor(GameModes.Exhibition) || IsQueuedFor(GameModes.Event)) : IsQueuedFor(GameModes.Tournament);
 }

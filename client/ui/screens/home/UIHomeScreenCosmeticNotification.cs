@@ -1,9 +1,9 @@
 /// <summary>The number of achievements whose rewards the player can collect on his profile.</summary>
 public class UIHomeScreenCosmeticNotification : UIElement
 {
-    public Badge notification;
+    public NotificationBadge notification;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(20, 20);
         ui.Badge(out notification).Fill();

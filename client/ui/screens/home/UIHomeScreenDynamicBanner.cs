@@ -11,7 +11,7 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     /// Moves the images up, because this card isn't as tall as the same card in the shop. Otherwise, the remaining time would
     /// cover a badge, and the preview button would cover a car.
     /// </summary>
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         new PlacedElement(cosmetic.Node).Fill(0, 10, 84, 122);
@@ -37,6 +37,6 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     {
         if (offer.IsSaleOver) Fill();
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
-        return mLivery != null ? StoreOffers.GetTodaysLiveries().Contains(mLivery) && !InventoryManager.IsLiveryOwned(mLivery.ID) : mItem != null && StoreOffers.IsAvailable(mItem);
+        return mLivery != null ? StoreItemAvailability.GetTodaysLiveries().Contains(mLivery) && !InventoryManager.IsLiveryOwned(mLivery.ID) : mItem != null && StoreItemAvailability.IsAvailable(mItem);
     }
 }

@@ -30,7 +30,7 @@ public class UIHomeScreenLeaderboardController : Component
         SetNextContainer();
     }
 
-    private static bool HasFriends => SignInMethod.Current.IsLoggedIn || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
+    private static bool HasFriends => SignInMethod.Current.IsLoggedInToExternalAccount || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
 
     /// <summary>
     /// Shows the team's place on the next leaderboard. Skips the friends' leaderboard if the player has no friends. If

@@ -4,7 +4,7 @@ public class UIHomeScreenSeasonReward : UIElement
     public SegmentedBar races;
     public Label racesCompleted;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (6, Align.Centre, false);

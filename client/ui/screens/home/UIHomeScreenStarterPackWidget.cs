@@ -5,7 +5,7 @@ public class UIHomeScreenStarterPackWidget : HomeScreenShopButton
 {
     public bool UpdateState()
     {
-        if (StoreOffers.Available(Sections.Starter1).Concat(StoreOffers.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
+        if (StoreItemAvailability.Available(Sections.Starter1).Concat(StoreItemAvailability.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
         ShowOffer("pack", Theme.Amber, pack.CVN_ID, () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
         return true;
     }

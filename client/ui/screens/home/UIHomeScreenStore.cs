@@ -6,9 +6,9 @@ public class UIHomeScreenStore : UIElement
     public Button button;
     public Icon shopIcon;
     public Label label;
-    public Badge badge;
+    public NotificationBadge badge;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(192, 48);
         ui.ClickableBox(out button, content => content.Row(row =>
@@ -54,12 +54,12 @@ public class HomeScreenShopOffers : UIElement
     public NotificationsWidget notifications;
     private float mTimer;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<VerticalGroup>().Spacing = 8;
         ui.Add(out cash);
         ui.Add(out starterPack);
-        new Ui(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).IgnoreLayout();
+        new UIBuilder(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).IgnoreLayout();
     }
 
     public void UpdateState()
@@ -88,7 +88,7 @@ public class HomeScreenShopButton : UIElement
 
     private Action mOnOpen = static () => { };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Normal;

@@ -11,7 +11,7 @@ public class EngineerApplicationsScreen : UIScreen
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
@@ -37,7 +37,7 @@ public class EngineerApplicationsScreen : UIScreen
         }, 12).AlongTop(30, 246, 24, 24);
         page.Ui.Column(list =>
         {
-            list.Scroll(out _, rows => applicants = rows.AddMany<UIEngineerApplicant>(MaxApplicants)).Grow();
+            list.ScrollableColumn(out _, rows => applicants = rows.AddMany<UIEngineerApplicant>(MaxApplicants)).Grow();
             list.TextLine(Texts.EngineerUse).ShrinkToFit(14).HideIfWindowTooShort();
         }, 16).Fill(24, 284, 24, 20);
     });
@@ -60,7 +60,7 @@ public class EngineerApplicationsScreen : UIScreen
 
         // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
         var (ovr, isContractEnding) = (PlayersHeadquarters.engineerManager.engineer?.ovr ?? 0, PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 });
-        var best = PlayersHeadquarters.engineerManager.GetSlotsByBestApplicant()[0];
+        var best = PlayersHeadquarters.engineerManager.GetApplicantSlotsBestFirst()[0];
         var isApplicantBetter = PlayersHeadquarters.engineerManager.GetApplicant(best)?.ovr > ovr;
         for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetIsMainButton(isApplicantBetter && slot == best);
         leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.SoftTextColour;
@@ -82,7 +82,7 @@ public class UIEngineerApplicant : UIElement
     private int mSlotIndex;
     private string mApplicantName = "";
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = UIEngineer.RowHeight;
         ui.Node.Add<UIElementBackground>();

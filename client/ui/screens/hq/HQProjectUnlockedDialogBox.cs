@@ -5,7 +5,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
     public Label nameText, descriptionText;
     public UIHQLevel hqLevel;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Icon(out icon, "", 132).AlongTop(132, 66);
         dialog.Panel.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26).IgnoreLayout();

@@ -14,13 +14,13 @@ public class HQProjectsScreen : UIScreen
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
     private static List<Project> Projects => Game.instance.titleDataManager.careerBalancingTables.Projects.Projects;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Projects;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         page.Ui.Put<Graphic>("Veil", out var darkeningOverlay).Fill();
         darkeningOverlay.CatchesTouches = false;
-        darkeningOverlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.5f));
+        darkeningOverlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy.Alpha(.5f));
         page.Ui.Add(out tree).Fill(24, 88, 24, 24);
         page.Ui.Add(out projectSummary).AlongRight(352, 24, 88, 24);
     });
@@ -62,7 +62,7 @@ public class HQProjectsScreen : UIScreen
         if (!PlayersHeadquarters.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (AssignProjectsToRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
-        tree.HeaderBackgroundColours = [.. levels.Select(level => level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
+        tree.HeaderBackgroundColours = [.. levels.Select(level => level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.DarkerNavy, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(PlayersHeadquarters.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= PlayersHeadquarters.hqLevel))]);
         mLastSecond = -1;
@@ -127,13 +127,13 @@ public class UIProject : UIElement
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 320);
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(80, 319);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
         ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
         ui.IconButton(out closeButton, "close", kind: ButtonKind.Borderless).Right(8, 8, 48, 48);
         ui.Column(column =>
@@ -149,7 +149,7 @@ public class UIProject : UIElement
                 costsColumn.ValueRow(out costMoneyText, Texts.Money, "cash").Height(30);
                 costsColumn.Line();
                 costsColumn.ValueRow(out costStaffText, Texts.Staff, "staff").Height(30);
-            }, 3).Fit().GetNode(out idleObject);
+            }, 3).FitToContent().GetNode(out idleObject);
             column.Column(progress =>
             {
                 progress.ValueRow(out staffAllocated, Texts.StaffAtWork).Height(30);
@@ -159,7 +159,7 @@ public class UIProject : UIElement
                     time.TextLine(Texts.FinishedIn).Grow();
                     time.Countdown(out buildTimeRemaining);
                 }).Height(44);
-            }, 3).Fit().GetNode(out inProgressObject);
+            }, 3).FitToContent().GetNode(out inProgressObject);
             column.Row(done =>
             {
                 done.Icon("check", 20, TextColour.Good);

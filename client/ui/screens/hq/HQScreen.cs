@@ -21,7 +21,7 @@ public class HQScreen : UIScreen
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
     private static FactoryScene? Scene => World.Current.HasWindow ? FactoryScene.Current : null;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Factory;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
@@ -31,7 +31,7 @@ public class HQScreen : UIScreen
         {
             empty.Icon("building", 26, TextColour.Soft);
             empty.Heading(Texts.FactorySite);
-        }, 14).Pad(20, 0, 24, 0).Fit(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).GetNode(out unbuiltHQ);
+        }, 14).Pad(20, 0, 24, 0).FitToContent(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).GetNode(out unbuiltHQ);
         page.Ui.Column(side =>
         {
             side.Add(out levelWidget).Height(UIHeadquartersLevelWidget.DefaultHeight);
@@ -72,7 +72,7 @@ public class HQScreen : UIScreen
         picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.RainStrength = rain;
-        else (picture.Level, picture.Livery, picture.Series) = (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery));
+        else (picture.Level, picture.Livery, picture.Series) = (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
@@ -100,27 +100,27 @@ public sealed class UIConstructionLabel : UIElement
     private Node _labelNode = null!;
 
     /// <summary>Returns the name of the building that the factory gets at a level. Levels are counted from 1.</summary>
-    public static string GetBuildingName(int level) => BuildingNames[Math.Clamp(level, 1, BuildingNames.Length) - 1];
+    public static string GetUnlockedBuildingName(int level) => BuildingNames[Math.Clamp(level, 1, BuildingNames.Length) - 1];
 
-    protected override void Layout(Ui ui) => ui.Box(label =>
+    protected override void Layout(UIBuilder ui) => ui.Box(label =>
     {
         label.Put<Graphic>("Stalk", out var connectingLine).At(109, 26, 2, 34);
         connectingLine.CatchesTouches = false;
-        connectingLine.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
-        label.Row(row => row.Tag(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
+        connectingLine.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
+        label.Row(row => row.Tag(out name).FitToContent(true, false), 0, Align.Centre).AlongTop(26);
     }).GetNode(out _labelNode);
 
     public void Setup()
     {
         var factory = Game.instance.headquarters;
-        name.SetLocalisedText(GetBuildingName(factory.hqLevel + 1));
+        name.SetLocalisedText(GetUnlockedBuildingName(factory.hqLevel + 1));
         _labelNode.SetActive(factory.isUpgrading && FactoryScene.Current != null);
         OnLateFrame();
     }
 
     protected override void OnLateFrame()
     {
-        if (!_labelNode.IsSwitchedOn || FactoryScene.Current is not { Node.Active: true } scene || Node.GetAbove<Canvas>() is not { } canvas) return;
+        if (!_labelNode.IsSwitchedOn || FactoryScene.Current is not { Node.Active: true } scene || Node.FindInSelfOrAncestors<Canvas>() is not { } canvas) return;
         var sitePosition = scene.camera.ToViewport(scene.ConstructionSiteTop);
         Node.Rect.PlaceTopLeft(sitePosition.X * canvas.Size.X - 110, (1 - sitePosition.Y) * canvas.Size.Y - 60, 220, 60);
     }
@@ -146,7 +146,7 @@ public class UIHeadquartersLevelWidget : UIElement
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.Column(level =>
+    protected override void Layout(UIBuilder ui) => ui.Column(level =>
     {
         level.Row(head =>
         {
@@ -188,7 +188,7 @@ public class UIHeadquartersLevelWidget : UIElement
         maxLevelObject.SetActive(mode == Mode.Maxed);
         timeLeftText.SetActive(mode == Mode.Rush);
         rushButton.SetActive(mode == Mode.Rush);
-        nextLevelBuildingName.SetLocalisedText(UIConstructionLabel.GetBuildingName(PlayersHeadquarters.hqLevel + 1));
+        nextLevelBuildingName.SetLocalisedText(UIConstructionLabel.GetUnlockedBuildingName(PlayersHeadquarters.hqLevel + 1));
 
         var requiredTier = mode == Mode.Upgrade ? PlayersHeadquarters.nextLevelUnlockTier : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < requiredTier;
@@ -220,11 +220,11 @@ public class UIHeadquartersLevelWidget : UIElement
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
     public const int PeoplePerIcon = 10;
-    private static readonly SKColor Available = Theme.FromHex("B9C6FF"), BusyColour = Theme.Mix(Available, Theme.Dark2, .6f);
+    private static readonly SKColor Available = Theme.FromHex("B9C6FF"), BusyColour = Theme.Mix(Available, Theme.DarkNavy, .6f);
 
     public Icon filled;
 
-    protected override void Layout(Ui ui) => ui.Icon(out filled, "staff", 28).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Icon(out filled, "staff", 28).Fill();
 
     public void Setup(bool is_filled, bool filled_busy, bool empty_available) =>
         filled.Color = is_filled ? filled_busy ? BusyColour : Available : Theme.Bone.Alpha(empty_available ? .17f : .07f);
@@ -246,7 +246,7 @@ public class UIHeadquartersStaffWidget : UIElement
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.Column(staff =>
+    protected override void Layout(UIBuilder ui) => ui.Column(staff =>
     {
         staff.Row(head =>
         {
@@ -254,7 +254,7 @@ public class UIHeadquartersStaffWidget : UIElement
             head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
         }, 12).Height(28);
-        staff.Grid(iconGrid => staffIcons = iconGrid.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsPerRow, 0).Fit();
+        staff.Grid(iconGrid => staffIcons = iconGrid.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsPerRow, 0).FitToContent();
         staff.Space();
         staff.Row(full =>
         {
@@ -348,7 +348,7 @@ public sealed class UIActiveProject : UIElement
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, press => press.Column(project =>

@@ -4,9 +4,9 @@ using Career;
 public class HireStaffScreen : UIScreen
 {
     /// <summary>The number of words with which the page rates the team's pit stops, from "poor" to "fast".</summary>
-    private const int PitStopRatingCount = 5;
+    private const int PitStopSpeedLevelCount = 5;
 
-    public CarStage carImage;
+    public CarShowcase carImage;
     public UIHeadquartersLevelWidget hqLevel;
     public UIHeadquartersStaffWidget staffWidget;
     public UIEngineer leadEngineer;
@@ -14,7 +14,7 @@ public class HireStaffScreen : UIScreen
     public SegmentedBar pitstopSpeedImageColor;
     public Button engineerDetailsButton, applicantsButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Staff;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
@@ -34,7 +34,7 @@ public class HireStaffScreen : UIScreen
                     }
                 }).Size(180, 84);
             }, 8).Height(84);
-            pitStopColumn.Segments(out pitstopSpeedImageColor, PitStopRatingCount);
+            pitStopColumn.Segments(out pitstopSpeedImageColor, PitStopSpeedLevelCount);
         }, 10).Pad(24, 8, 24, 14).BottomLeft(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
@@ -96,9 +96,9 @@ public class HireStaffScreen : UIScreen
         var time = Game.instance.player.team.GetPitTime(0, ref isPitTimeImproved, ref isPitTimeWorsened, includeTraits: false);
         // A pit stop time on the border between two ratings gets the better rating.
         var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(time);
-        var shownPitStopLevel = Math.Min((int)(level * PitStopRatingCount + .0001f), PitStopRatingCount - 1);
+        var shownPitStopLevel = Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopLevel = 0; pitStopLevel < PitStopRatingCount; pitStopLevel++) GetPitStopSpeedLabel(pitStopLevel).SetActive(pitStopLevel == shownPitStopLevel);
+        for (var pitStopLevel = 0; pitStopLevel < PitStopSpeedLevelCount; pitStopLevel++) GetPitStopSpeedLabel(pitStopLevel).SetActive(pitStopLevel == shownPitStopLevel);
         pitstopSpeedImageColor.FilledCount = shownPitStopLevel + 1;
         pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }

@@ -15,7 +15,7 @@ public class LeadEngineerDetailsScreen : UIScreen
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.LeadEngineer;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
@@ -107,7 +107,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     private void ShowBestApplicant()
     {
         var engineerManager = PlayersHeadquarters.engineerManager;
-        var best = engineerManager.GetApplicant(engineerManager.GetSlotsByBestApplicant()[0]);
+        var best = engineerManager.GetApplicant(engineerManager.GetApplicantSlotsBestFirst()[0]);
         compareButton.SetActive(best != null);
         noApplicantsLabel.SetActive(best == null);
         if (best == null) return;

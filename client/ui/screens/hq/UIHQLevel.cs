@@ -18,13 +18,13 @@ public sealed class UIHQLevel : Component
     }
 }
 
-public sealed partial class Ui
+public sealed partial class UIBuilder
 {
     public PlacedElement HQLevel(out UIHQLevel level)
     {
         var levelBadge = Tag(out var number);
         level = levelBadge.Node.Add<UIHQLevel>();
         (level.levelNumber, level.levelColour) = (number, levelBadge.Node.Get<SlantedBackground>()!);
-        return levelBadge.Fit(true, false);
+        return levelBadge.FitToContent(true, false);
     }
 }

@@ -19,7 +19,7 @@ public class DilemmaDialogBox : UIDialogBox
     private Action? mDilemmaCompleteCallback;
     private bool mUpdate;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         showFinanceTopBar = true;
         ui.LayoutSpeechDialog(1160, 432, out mSpeaker, dialog =>
@@ -85,7 +85,7 @@ public class DilemmaDialogBox : UIDialogBox
         switch (sender)
         {
             case Dilemma.Sender.Media:
-                mPress = Services.Current.GameCharacterData.pressDatabase.GetRandomPressOutlet();
+                mPress = Services.Current.PeopleReferenceData.pressDatabase.GetRandomPressOutlet();
                 ShowSender(mPress.GetName(), Texts.Press);
                 mediaLogo.Look = PressLogos.GetLogo(mPress.GetLogoIndex());
                 mSpeaker.Show(null);

@@ -17,7 +17,7 @@ public class TweetDialogBox : UIDialogBox
     public UITemporaryTrait[] traits;
     private Action? mOnCloseAction;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.LayoutSpeechDialog(960, 328, out var speaker, dialog =>
         {

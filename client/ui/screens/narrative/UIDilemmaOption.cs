@@ -19,9 +19,9 @@ public class UIDilemmaOption : UIElement
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
     private Action<int> mOnAnswered = static _ => { };
-    private Action<bool> mOnSendingStateChanged = static _ => { };
+    private Action<bool> mSetIsSendingAnswer = static _ => { };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card => card.Column(column =>
         {
@@ -49,7 +49,7 @@ public class UIDilemmaOption : UIElement
     /// <param name="onWaitingForBackendChanged">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnSendingStateChanged) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
+        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mSetIsSendingAnswer) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -66,8 +66,8 @@ public class UIDilemmaOption : UIElement
 
     private void OnButton()
     {
-        mOnSendingStateChanged(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnSendingStateChanged(false));
+        mSetIsSendingAnswer(true);
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mSetIsSendingAnswer(false));
     }
 }
 
@@ -77,7 +77,7 @@ public abstract class UIDilemmaOutcomeBase : UIElement
     public Icon icon;
     public Label nameLabel, value;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 46;
         ui.Line().AlongTop(1);
@@ -100,9 +100,9 @@ public abstract class UIDilemmaOutcomeBase : UIElement
         nameLabel.SetLocalisedText(name);
         value.Text = amount;
         var colour = isPositive ? Theme.Good : Theme.Bad;
-        var optionGraphic = Node.GetAbove<SelectableItemGraphic>()!;
-        optionGraphic.AddTintedGraphic(icon, colour, Ui.GetColourOnLightBackground(colour));
-        optionGraphic.AddTintedGraphic(value, colour, Ui.GetColourOnLightBackground(colour));
+        var optionGraphic = Node.FindInSelfOrAncestors<SelectableItemGraphic>()!;
+        optionGraphic.AddTintedGraphic(icon, colour, UIBuilder.GetColourOnLightBackground(colour));
+        optionGraphic.AddTintedGraphic(value, colour, UIBuilder.GetColourOnLightBackground(colour));
         return true;
     }
 
@@ -131,11 +131,11 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
     public Label statValue;
     public SlantedBackground background;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         var row = value.Node.Parent!;
-        new Ui(row).Tag(out statValue).Fit(true, false).GetComponent(out background);
+        new UIBuilder(row).Tag(out statValue).FitToContent(true, false).GetComponent(out background);
         statValue.Style = TextStyles.NameMedium;
         value.Node.MoveTo(row);
     }
@@ -190,7 +190,7 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
 
     public Label traitDescription;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.Node.Rect.Height += DescriptionHeight;

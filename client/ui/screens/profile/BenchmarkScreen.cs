@@ -8,7 +8,7 @@ public class BenchmarkScreen : UIScreen
     private GraphicsBenchmarker mBenchmarker = null!;
     private FPSDisplay mFrameTimeDisplay = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         screenName = Texts.PictureQuality;
         backgroundType = UIBackground.Type.Scene;

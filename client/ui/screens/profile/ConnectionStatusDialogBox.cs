@@ -4,12 +4,12 @@
 /// </summary>
 public class ConnectionStatusDialogBox : UIDialogBox
 {
-    public Button leaveButton;
+    public Button leaveRaceButton;
     public Node connectionLostNotice, connectionSlowNotice;
     private Label _reasonLabel = null!;
     private bool mOnScreen, mIsConnectionLost;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         hideScreenCanvases = disableSessionCamera = false;
         ui.Box(connectionLostBox => connectionLostBox.LayoutNoticeDialog(dialog =>
@@ -17,7 +17,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
-            dialog.Buttons(buttons => buttons.Second(Texts.Leave).GetComponent(out leaveButton));
+            dialog.Buttons(buttons => buttons.Second(Texts.Leave).GetComponent(out leaveRaceButton));
         }), "Lost").GetNode(out connectionLostNotice);
         // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
         ui.Row(slowConnectionNotice =>
@@ -31,7 +31,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        leaveButton.Clicked.Add(() =>
+        leaveRaceButton.Clicked.Add(() =>
         {
             PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceAndTellServerLater();
             MatchPhaseState.ShowHomeScreen();

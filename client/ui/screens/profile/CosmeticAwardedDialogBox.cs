@@ -26,11 +26,11 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     private LiveryPropertiesEntry? mLivery;
     private CosmeticType mFirst;
 
-    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListDialog(dialog =>
     {
         mPanel = dialog.Panel.Node;
         dialog.Title(Texts.CosmeticsWonTitle);
-        dialog.Content.Scroll(out scrollRect, list => rewards = list.AddMany<CosmeticAwardedEntry>(16)).Grow();
+        dialog.Content.ScrollableColumn(out scrollRect, list => rewards = list.AddMany<CosmeticAwardedEntry>(16)).Grow();
         dialog.Buttons(buttons =>
         {
             showMeButton = buttons.Second(Texts.ShowMe).GetFirstButton();
@@ -83,7 +83,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     /// <summary>Shows these prizes. If there are more than the dialog has rows, the last ones are left out.</summary>
     public void Show(IReadOnlyList<CosmeticAward> granted)
     {
-        Ui.Fill(rewards, granted, (row, award) => row.Setup(award));
+        UIBuilder.Fill(rewards, granted, (row, award) => row.Setup(award));
         (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
         mPanel.Rect.Height = Math.Min(Max, HeightWithoutRows + RowHeight * granted.Count);
         Open();
@@ -110,7 +110,7 @@ public class CosmeticAwardedEntry : UIElement
     public UIPlayerProfileBacking banner;
     public Icon mottoIcon;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 72;
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;

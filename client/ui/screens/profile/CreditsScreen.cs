@@ -7,7 +7,7 @@ public class CreditsScreen : UIScreen
         ("Npgsql", "PostgreSQL"), ("Tmds.DBus", "MIT"), ("Roboto", "SIL OFL 1.1"),
     ];
 
-    protected override void Layout(Ui ui) => ui.LayoutFormPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormPage(page =>
     {
         screenName = Texts.Credits;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };

@@ -15,21 +15,21 @@ public class DeviceAndAccountServices
 
     /// <summary>The file to which the player's own data is written when he asks for it.</summary>
     public virtual string PlayerDataExportPath => "export.json";
-    public virtual bool HasLanguageChoice { get; set; } = true;
+    public virtual bool CanChooseLanguage { get; set; } = true;
     public virtual PreferencesScreen.Quality GraphicsQuality { get; set; } = PreferencesScreen.Quality.High;
     public virtual string Version { get; set; } = "1.0";
     public virtual bool IsAccountSecured { get; set; }
     public virtual bool IsInLobby { get; set; }
     public virtual bool IsFacebookLoggedIn { get; set; }
     public virtual bool IsFacebookPictureShown { get; set; }
-    public virtual bool IsTeamInfoHidden { get; set; }
+    public virtual bool AreStrategiesHiddenFromRivals { get; set; }
     public virtual bool IsNotificationServiceStarted { get; set; } = true;
     public virtual bool IsFriendsOnlineNotificationOn { get; set; }
     public virtual int TournamentUnlockTier { get; set; } = 6;
 
     public virtual void SetSoundChannelEnabled(bool music, bool on) { }
     public virtual void ResetSeenTooltips() { }
-    public virtual void SetHideTeamInfo(bool on) => IsTeamInfoHidden = on;
+    public virtual void SetHideTeamInfo(bool on) => AreStrategiesHiddenFromRivals = on;
     public virtual void SetFacebookPictureShown(bool on) => IsFacebookPictureShown = on;
     public virtual void SetNotifyFriendsOnline(bool on) => IsFriendsOnlineNotificationOn = on;
     public virtual void StartNotifications() => IsNotificationServiceStarted = true;

@@ -13,14 +13,14 @@ public class EditProfileScreen : UIScreen
 
     public Toggle[] cosmeticToggle;
     public Label[] ownedItemCountLabel;
-    public Badge[] newItems;
+    public NotificationBadge[] newItems;
     public UIPlayerProfileCard playerProfile;
     public TeamNameDialogBox teamNameDialogBox;
     public ScrollView[] lists;
     public Node cosmeticItemsPanel;
 
-    private readonly List<GenericCosmeticEntry>[] _cosmeticEntries = [[], [], [], []];
-    private GridGroup[] _cosmeticGrids = null!;
+    private readonly List<GenericCosmeticEntry>[] _cosmeticEntriesByTab = [[], [], [], []];
+    private GridGroup[] _cosmeticGridsByTab = null!;
     private ComponentFactory<GenericCosmeticEntry> _entryTemplate = null!;
     private Mode? _initialTab;
     private string? _initialCosmeticItemID;
@@ -37,17 +37,17 @@ public class EditProfileScreen : UIScreen
         if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialTab, screen._initialCosmeticItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.EditCard;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        (cosmeticToggle, ownedItemCountLabel, newItems) = (new Toggle[(int)Mode.Count], new Label[CosmeticTabs.Length], new Badge[CosmeticTabs.Length]);
+        (cosmeticToggle, ownedItemCountLabel, newItems) = (new Toggle[(int)Mode.Count], new Label[CosmeticTabs.Length], new NotificationBadge[CosmeticTabs.Length]);
         page.Ui.Tabs(tabs =>
         {
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 tabs.Tab(out cosmeticToggle[i], CosmeticTabs[i].Name, out ownedItemCountLabel[i]);
-                new Ui(cosmeticToggle[i].Node).Badge(out newItems[i]).IgnoreLayout().Right(-6, -8, 20, 20);
+                new UIBuilder(cosmeticToggle[i].Node).Badge(out newItems[i]).IgnoreLayout().Right(-6, -8, 20, 20);
                 newItems[i].IsOnTab = true;
             }
             tabs.Tab(out cosmeticToggle[(int)Mode.TeamName], Texts.Name);
@@ -55,11 +55,11 @@ public class EditProfileScreen : UIScreen
         page.Ui.Add(out playerProfile).At(24, 144, 584, 236);
         page.Ui.Box(panel =>
         {
-            (lists, _cosmeticGrids) = (new ScrollView[CosmeticTabs.Length], new GridGroup[CosmeticTabs.Length]);
+            (lists, _cosmeticGridsByTab) = (new ScrollView[CosmeticTabs.Length], new GridGroup[CosmeticTabs.Length]);
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
-                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).GetComponent(out _cosmeticGrids[index])).Fill(16, 16, 24, 16);
+                panel.ScrollableColumn(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).GetComponent(out _cosmeticGridsByTab[index])).Fill(16, 16, 24, 16);
             }
         }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out cosmeticItemsPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
@@ -99,7 +99,7 @@ public class EditProfileScreen : UIScreen
         SetupToggleLabels();
     }
 
-    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.GetPlayersTeamProfile());
+    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.GetPlayersTeamProfileCard());
 
     private void SetMode(Mode to)
     {
@@ -120,9 +120,9 @@ public class EditProfileScreen : UIScreen
 
     private void Fill(int kind)
     {
-        var (type, entries) = (CosmeticTabs[kind].Type, _cosmeticEntries[kind]);
+        var (type, entries) = (CosmeticTabs[kind].Type, _cosmeticEntriesByTab[kind]);
         var items = GetVisibleItems(type);
-        while (entries.Count < items.Count) entries.Add(_entryTemplate.Create(_cosmeticGrids[kind].Node));
+        while (entries.Count < items.Count) entries.Add(_entryTemplate.Create(_cosmeticGridsByTab[kind].Node));
         for (var i = 0; i < entries.Count; i++)
         {
             entries[i].SetActive(i < items.Count);
@@ -135,7 +135,7 @@ public class EditProfileScreen : UIScreen
 
     private void ShowSelectedItem(int kind)
     {
-        foreach (var entry in _cosmeticEntries[kind]) entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
+        foreach (var entry in _cosmeticEntriesByTab[kind]) entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
     }
 
     private void SetupToggleLabels()

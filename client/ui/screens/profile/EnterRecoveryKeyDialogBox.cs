@@ -8,7 +8,7 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
     /// <summary>The entered key, written in the way that the backend expects; empty if the text isn't a key.</summary>
     public string Key => RecoveryKeys.Read(keyInputField.Text) ?? "";
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);

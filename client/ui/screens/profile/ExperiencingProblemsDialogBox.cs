@@ -3,7 +3,7 @@ public class ExperiencingProblemsDialogBox : UIDialogBox
 {
     public Button getInContactButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Title(Texts.SomethingWrong);
         dialog.Body(Texts.ProblemsInfo);

@@ -11,7 +11,7 @@ public class FacebookDialogBox : UIDialogBox
 
     private static FacebookRewardsManager Rewards => Game.instance.retentionRewards.facebookRewards;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Title(Texts.LinkProfileTitle);

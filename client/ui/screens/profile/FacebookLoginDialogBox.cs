@@ -4,7 +4,7 @@
 /// </summary>
 public class FacebookLoginDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.LinkProfileTitle);
         dialog.Body(Texts.LinkProfileInfo);

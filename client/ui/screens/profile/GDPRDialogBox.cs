@@ -8,7 +8,7 @@ public class GDPRDialogBox : QuestionDialogBox
 
     public Node MoneyIconObject;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Sign("cash", TextColour.Good).GetNode(out MoneyIconObject);
         dialog.Title(out title);

@@ -9,7 +9,7 @@ public class GenericCosmeticEntry : UIElement
     public Label motto;
     public Node notOwnedOverlay;
     public UnlockHelpPopup unlockPopup;
-    public Badge isNew;
+    public NotificationBadge isNew;
     private Graphic _selectionRing = null!;
     private bool _isSelected;
     private Action<string, CosmeticType> _onSelected = (_, _) => { };
@@ -17,7 +17,7 @@ public class GenericCosmeticEntry : UIElement
     public CosmeticType Type { get; private set; }
     public string Id { get; private set; } = "";
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, cell =>
         {

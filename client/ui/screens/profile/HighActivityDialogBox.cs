@@ -1,7 +1,7 @@
 /// <summary>Says that the match server is full, and that the player waits until it lets him in.</summary>
 public class HighActivityDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Title(Texts.LoginQueueTitle);
         dialog.Body(Texts.LoginQueueInfo);

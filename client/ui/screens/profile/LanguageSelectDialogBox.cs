@@ -11,7 +11,7 @@ public class LanguageSelectDialogBox : UIDialogBox
     private DeviceLanguage mLanguage = DeviceLanguage.English;
     private Action? mCloseAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Title(Texts.Language);
         dialog.Content.Row(row =>

@@ -3,7 +3,7 @@ public class LegalScreen : UIScreen
 {
     public Label legalText;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Put<GameTitleGraphic>("Title", out _).Fill();

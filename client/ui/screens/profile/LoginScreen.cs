@@ -26,7 +26,7 @@ public class LoginScreen : UIScreen
     private string currentLocID = "";
     private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mInitialProgressBarValue;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Put<GameTitleGraphic>("Title", out _).Fill();
@@ -155,7 +155,7 @@ public class LoginScreen : UIScreen
 
     private void ShowFirstPage()
     {
-        var shouldAskForAccount = SignInMethod.Current.IsTokenNeededOnlyOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        var shouldAskForAccount = SignInMethod.Current.IsTokenOnlyForFirstLogin || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
         loginAccountBox.SetActive(shouldAskForAccount);
         loginTypeBox.SetActive(!shouldAskForAccount);
         backButton.Node.SetActive(shouldAskForAccount);
@@ -234,7 +234,7 @@ public class LoginScreen : UIScreen
         mState = state;
         // With recovery keys, the player needn't choose how to log in: a new career
         // begins on this machine at once, and an existing career asks for its key.
-        if (SignInMethod.Current.IsTokenNeededOnlyOnce)
+        if (SignInMethod.Current.IsTokenOnlyForFirstLogin)
         {
             if (state == State.NewGame) OnDeviceIdButton();
             else OnFacebookButton();
@@ -254,24 +254,24 @@ public class LoginScreen : UIScreen
     /// Disables the buttons, because only one login can run at a time. Returns
     /// the state in which the game starts up; null if the game has already started.
     /// </summary>
-    private BootAppState? BeginLogin()
+    private BootAppState? DisableButtonsAndGetBootState()
     {
         SetInteractable(false);
         return App.IsActive() ? App.instance.stateManager.currentState as BootAppState : null;
     }
 
-    private void OnDeviceIdButton() => BeginLogin()?.OnPlayerChoiceDevice();
+    private void OnDeviceIdButton() => DisableButtonsAndGetBootState()?.OnPlayerChoiceDevice();
 
     private void OnFacebookButton()
     {
-        if (BeginLogin() is not { } loginHandler) return;
+        if (DisableButtonsAndGetBootState() is not { } loginHandler) return;
         if (mState == State.NewGame) loginHandler.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
         else loginHandler.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
     }
 
     private void OnSignInWithAppleButton()
     {
-        if (BeginLogin() is not { } loginHandler) return;
+        if (DisableButtonsAndGetBootState() is not { } loginHandler) return;
         if (mState == State.NewGame) loginHandler.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
         else loginHandler.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
@@ -291,7 +291,7 @@ public sealed class UIDownloadProgress : UIWidget
     public Label titleText, pctComplete, downloadSize;
     public ValueBar progressBar;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.TextLine(out titleText);
         row.TextLine(out downloadSize);

@@ -12,7 +12,7 @@ public class NewsDialogBox : UIDialogBox
 
     private NewsManager.NewsItem CurrentItem => mNewsItems[mCurrentNewsIndex];
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, 484, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(560, 484, dialog =>
     {
         dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).GetNode(out imageContainer));
         image.KeepsProportions = true;
@@ -92,7 +92,7 @@ public class UINewsEntry : UIElement
     public Label headerLabel, contentLabel, dateLabel;
     private ScrollView view;
 
-    protected override void Layout(Ui ui) => ui.Scroll(out view, texts =>
+    protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out view, texts =>
     {
         texts.Small(out dateLabel);
         texts.Title(out headerLabel).Node.Rect.Fill();

@@ -1,7 +1,7 @@
 /// <summary>Asks whether desktop notifications may tell the player what is ready while the game is closed.</summary>
 public class NotificationsDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Sign("clock", TextColour.Good);
         dialog.Title(Texts.RemindersQuestion);

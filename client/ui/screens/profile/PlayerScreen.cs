@@ -9,10 +9,10 @@ public class PlayerScreen : UIScreen
     public Node accountSecuredContainer, accountNotSecuredContainer;
     public Button manageAccountButton, secureAccountButton, editBanner;
     public Label averageFinshingText;
-    public Badge editBannerNotification;
-    public CarStage stage;
+    public NotificationBadge editBannerNotification;
+    public CarShowcase stage;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.YourTeam;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showVIP = true };
@@ -26,12 +26,12 @@ public class PlayerScreen : UIScreen
             {
                 average.Text(out averageFinshingText, "", TextStyles.NameLarge);
                 average.TextLine(Texts.AverageFinish);
-            }, 8, name: "Average").Pad(16, 0, 16, 0).Fit(true, false).Height(48).On(Surface.Row);
+            }, 8, name: "Average").Pad(16, 0, 16, 0).FitToContent(true, false).Height(48).On(Surface.Row);
             buttonRow.Button(out editBanner, Texts.EditCard, "edit");
             buttonRow.Button(out manageAccountButton, Texts.AccountSecured, "check").GetNode(out accountSecuredContainer);
             buttonRow.Button(out secureAccountButton, Texts.SecureAccount, "warning").GetNode(out accountNotSecuredContainer);
         }, 8).At(24, 340, 760, 48);
-        new Ui(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
+        new UIBuilder(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
         page.Ui.Box(achievementsBox =>
         {
             achievementsBox.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
@@ -75,7 +75,7 @@ public class PlayerScreen : UIScreen
 
     private void ShowAchievements()
     {
-        profileWidget.Setup(CosmeticLooks.GetPlayersTeamProfile());
+        profileWidget.Setup(CosmeticLooks.GetPlayersTeamProfileCard());
         averageFinshingText.Text = $"{CareerStatistics.AveragePlace:0.0}";
         editBannerNotification.Count = CareerStatistics.GetAchievementsToLevelUp();
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerStatistics.GetStatReward(stat));
@@ -120,11 +120,11 @@ public class UIPlayerProfileCard : UIElement
     /// <summary>Outlines of the card's parts, to mark the one that is being edited.</summary>
     public readonly Dictionary<CosmeticType, Node> highlightCosmeticContainers = [];
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Banner", out profileBacking).Fill();
         ui.Add(out teamLogo).Anchor(0, .5f, 1, .5f, 144, 0, 24, 416);
-        new Ui(teamLogo.Node).Put("Logo", out logo).BottomRight(-14, -14, 60, 60);
+        new UIBuilder(teamLogo.Node).Put("Logo", out logo).BottomRight(-14, -14, 60, 60);
         ui.LargeText(out userName).Anchor(0, .5f, 1, .5f, 84, 12, 188, 112);
         ui.Text(out motto, "", TextStyles.Large).Anchor(0, .5f, 1, .5f, 26, -45, 190, 70);
         new PlacedElement(userName.Node).ShrinkToFit(32);
@@ -152,7 +152,7 @@ public class UIPlayerProfileCard : UIElement
         foreach (var (kind, outline) in highlightCosmeticContainers) outline.SetActive(kind == type);
     }
 
-    public void Setup(TeamProfile card)
+    public void Setup(TeamProfileCard card)
     {
         profileBacking.Banner = card.Banner;
         teamLogo.Setup(card);
@@ -168,7 +168,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
 {
     public const float Height = 64;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = Height;
         ui.Put("Banner", out profileBacking).Fill();
@@ -176,12 +176,12 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(36, 36);
-            new Ui(teamLogo.Node).Put("Logo", out logo).BottomRight(-6, -6, 20, 20);
+            new UIBuilder(teamLogo.Node).Put("Logo", out logo).BottomRight(-6, -6, 20, 20);
             row.Column(texts =>
             {
                 texts.Heading(out userName).ShrinkToFit(15);
                 // The font is narrow, so that long mottos are still large enough to be read.
-                texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<ShrinkingText>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
+                texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<FontSizeFitter>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
@@ -204,11 +204,11 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
         using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
         var darkness = Banner.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, Shapes.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.Dark0, darkness * share)), [0, .52f, .78f, 1]));
+        canvas.Fill(box, ShapeUtility.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.DarkestNavy, darkness * share)), [0, .52f, .78f, 1]));
         var slantOffset = box.Height * Theme.SlantPerHeight / 2;
         void DrawStripe(float leftX, float width, SKColor colour)
         {
-            using var stripe = Shapes.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0), (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
+            using var stripe = ShapeUtility.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0), (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
         // Scales the shapes, so that small banners in a list look like the large card.
@@ -224,14 +224,14 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 for (var i = 0; i < 3; i++)
                 {
                     var (tip, halfHeight) = (box.Width - (30 + i * 46) * scale, box.Height / 2);
-                    using var arrow = Shapes.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0), (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0), (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
+                    using var arrow = ShapeUtility.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0), (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0), (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
                     canvas.Fill(arrow, (i == 0 ? Banner.GradientColourData : Banner.SlideColourData).Alpha(1 - i * .35f));
                 }
                 break;
             case 2:
                 // Draws the stripes close to the bottom edge, because they would touch the texts of a small card otherwise.
-                canvas.Fill(Shapes.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
-                canvas.Fill(Shapes.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
+                canvas.Fill(ShapeUtility.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
+                canvas.Fill(ShapeUtility.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
                 break;
             case 3:
                 SkyArt.DrawRays(canvas, box, new(box.Right - 60 * scale, box.Bottom), Banner.GradientColourData.Alpha(.3f), 21);
@@ -241,7 +241,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 for (var row = 0; row < 8; row++)
                     for (var column = 0; column < 5; column++)
                         if ((row + column) % 2 == 0)
-                            canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Banner.SlideColourData.Alpha(.9f - column * .17f));
+                            canvas.Fill(ShapeUtility.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Banner.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
                 DrawStripe(box.Width - 136 * scale, 66 * scale, Banner.GradientColourData);
@@ -263,7 +263,7 @@ public class UIPlayerRewardStat : UIElement
     public ValueBar progressSlider;
     public Button collectRewardButton;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out collectRewardButton, tile =>
         {

@@ -8,7 +8,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
     private Action? OnConfirm;
     private Icon mIcon = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Sign(out mIcon, "warning", TextColour.Bad);
         dialog.Title(Texts.ErrorTitle).GetNode(out playfabErrorNormalHeader);

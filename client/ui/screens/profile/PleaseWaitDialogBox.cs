@@ -5,7 +5,7 @@ public class PleaseWaitDialogBox : UIDialogBox
     private Action? action;
     private bool mAutoHide = true;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Waiting();
         animator = ui.Node.GetOrAdd<Animator>();

@@ -11,7 +11,7 @@ public class PreferencesScreen : UIScreen
     public Button languageLeftButton, languageRightButton, vibrationButtonLeft, vibrationButtonRight;
     public Node[] languageCounters, vibrationCounters;
     public Label languageLabel, vibrationLevelLabel, notificationButtonText, notificationSubTextOn, notificationSubTextOff, versionLabel, facebookLoginButtonLabel, playFabIDLabel;
-    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageConsentToggle;
+    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageRecordingToggle;
     public Toggle devHqNotificationsToggle, sponsorNotificationsToggle, tournamentNotificationsToggle, FriendsOnNotificationsToggle;
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
@@ -31,7 +31,7 @@ public class PreferencesScreen : UIScreen
         set => Services.Current.Preferences = value;
     }
 
-    protected override void Layout(Ui ui) => ui.LayoutFormPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormPage(page =>
     {
         screenName = Texts.Preferences;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false };
@@ -82,13 +82,13 @@ public class PreferencesScreen : UIScreen
             rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
             rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).GetNode(out dropRatesRow);
             rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).GetNode(out usageRecordingRow);
-            rows.Switch(out usageConsentToggle, Texts.UsageSwitch);
+            rows.Switch(out usageRecordingToggle, Texts.UsageSwitch);
             rows.Row(Texts.Version, row => row.TextLine(out versionLabel, "", TextColour.Soft));
             rows.Row(Texts.PlayerNumber, row => row.TextLine(out playFabIDLabel, "", TextColour.Soft));
         });
     });
 
-    private static void LayoutStepper(Ui row, out Button left, out Label label, out Button right, int count, out Node[] positionDots)
+    private static void LayoutStepper(UIBuilder row, out Button left, out Label label, out Button right, int count, out Node[] positionDots)
     {
         row.Stepper(out var selection);
         (left, label, right) = (selection.decrementButton, selection.displayText[0], selection.incrementButton);
@@ -122,7 +122,7 @@ public class PreferencesScreen : UIScreen
         termsOfServiceButton.Clicked.Add(OnTermsOfServiceButton);
         dropRatesButton.Clicked.Add(OnDropRatesButton);
         enginePrivacyPolicy.Clicked.Add(OnEnginePrivacyPolicy);
-        usageConsentToggle.Changed.Add(UsageConsent.SetConsent);
+        usageRecordingToggle.Changed.Add(UsageConsent.SetConsent);
         creditsButton.Clicked.Add(OnCreditsButton);
         benchmarkButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen));
         facebookLoginButton.Clicked.Add(OnFaceBookLoginButton);
@@ -158,7 +158,7 @@ public class PreferencesScreen : UIScreen
         SetVibrationLevel();
         versionLabel.Text = DeviceAndAccountServices.Version;
         playFabIDLabel.Text = GameAccessForUI.Current.PlayerId;
-        usageConsentToggle.SetWithoutEvent(UsageConsent.IsGiven);
+        usageRecordingToggle.SetWithoutEvent(UsageConsent.IsGiven);
         LoadTargetedAdsState();
         LoadNotificationStates();
         RefreshNotificationState();
@@ -167,7 +167,7 @@ public class PreferencesScreen : UIScreen
         SetupHideTeamInfo();
         ApplyMusicSettings();
         ApplySfxSettings();
-        languageContainer.SetActive(DeviceAndAccountServices.HasLanguageChoice);
+        languageContainer.SetActive(DeviceAndAccountServices.CanChooseLanguage);
         HideUnavailableSettings();
         securedContainer.SetActive(DeviceAndAccountServices.IsAccountSecured);
         notSecuredContainer.SetActive(!DeviceAndAccountServices.IsAccountSecured);
@@ -229,7 +229,7 @@ public class PreferencesScreen : UIScreen
     private void SetupHideTeamInfo()
     {
         hideStrategiesObject.SetActive(GameAccessForUI.Current is { IsComplete: true, PlayerSeriesId: 6 });
-        hideStrategiesToggle.SetWithoutEvent(DeviceAndAccountServices.IsTeamInfoHidden);
+        hideStrategiesToggle.SetWithoutEvent(DeviceAndAccountServices.AreStrategiesHiddenFromRivals);
     }
 
     private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => DeviceAndAccountServices.SetSoundChannelEnabled(true, on));

@@ -6,7 +6,7 @@ using Harbrook.TallyhornEvents;
 /// </summary>
 public class RateUsDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.RateTitle);
         dialog.Body(Texts.RateInfo);

@@ -8,7 +8,7 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     private static PlayFabAccountManager AccountManager => App.instance.playfabAccountManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.RecoverAccount);
         dialog.Body(Texts.RecoverInfo);

@@ -7,7 +7,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
     private Action? mOnClosed;
     private string mPlayer = "";
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);
@@ -61,14 +61,14 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         if (mOnClosed == null || !App.IsActive()) return;
         mOnClosed = null;
-        App.instance.Run(ShowKeyAgain(key.Text, mPlayer));
+        App.instance.Run(ShowNewKeyLater(key.Text, mPlayer));
     }
 
     /// <summary>
     /// Waits until the player is on the home screen or in the preferences, and then shows the key again. Doesn't show it
     /// while the game has loaded another team, because the key would then seem to belong to that team.
     /// </summary>
-    private static IEnumerator<Wait> ShowKeyAgain(string newKey, string player)
+    private static IEnumerator<Wait> ShowNewKeyLater(string newKey, string player)
     {
         yield return Wait.Until(() => GameAccessForUI.Current.PlayerId == player && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }

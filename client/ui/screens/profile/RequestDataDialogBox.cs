@@ -7,7 +7,7 @@ public class RequestDataDialogBox : QuestionDialogBox
 
     public string emailAddress => emailInputField.Text;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);

@@ -9,7 +9,7 @@ public class SecureAccountTypeWidget : UIElement
     public Node typePanel, securePanel, swapPanel, logoutPanel;
     public Button secureButton, swapButton, logoutButton;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         typePanel = ui.Node;
         ui.Row(row =>
@@ -46,11 +46,11 @@ public class SecureAccountManagementDialogBox : UIDialogBox
 {
     public SecureAccountTypeWidget[] securePlatforms;
     public Label info;
-    public Button newKeyButton;
+    public Button newRecoveryKeyButton;
 
     private static PlayFabAccountManager AccountManager => App.instance.playfabAccountManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.SecureAccount);
         dialog.Body(out info);
@@ -61,11 +61,11 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         });
         dialog.Buttons(buttons =>
         {
-            newKeyButton = buttons.Second(Texts.NewKey).GetFirstButton();
+            newRecoveryKeyButton = buttons.Second(Texts.NewKey).GetFirstButton();
             continueButton = buttons.MainButton(Texts.Done).GetFirstButton();
         });
         (securePlatforms[0].type, securePlatforms[1].type) = (SecureAccountType.FACEBOOK, SecureAccountType.SIGNINWITHAPPLE);
-        newKeyButton.Clicked.AddPermanent(LinkWithFacebook);
+        newRecoveryKeyButton.Clicked.AddPermanent(LinkWithFacebook);
     });
 
     public void Show() => Show(AccountManager.GetSecureAccountType());
@@ -82,7 +82,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private void Setup(SecureAccountType kind)
     {
         info.SetLocalisedText(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
-        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInMethod.Current.IsTokenNeededOnlyOnce);
+        newRecoveryKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInMethod.Current.IsTokenOnlyForFirstLogin);
         foreach (var platform in securePlatforms)
         {
             platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInMethod.Current.Title : Texts.WithDeviceAccount);

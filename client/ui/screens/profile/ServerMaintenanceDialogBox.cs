@@ -9,7 +9,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     private ButtonMode mMode;
     private Action? mAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(out titleLabel);
@@ -63,7 +63,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     };
 
     /// <summary>Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.</summary>
-    private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
+    private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.RemoteBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
 
     /// <summary>
     /// Says why the game couldn't bring the player back into his private room with friends.

@@ -12,7 +12,7 @@ public class TeamNameDialogBox : UIElement
 
     private static string CurrentName => Game.instance.player.teamName;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Column(column =>

@@ -3,7 +3,7 @@ public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
 {
     public Label descriptionLabel;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Sign("warning", TextColour.Bad);
         dialog.Title(Texts.ErrorTitle);

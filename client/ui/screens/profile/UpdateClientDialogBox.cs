@@ -12,7 +12,7 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private bool HasDownloadPage => mIsBackendOutdated != true && ClientVersionManager.DownloadPageAddress.Length > 0;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);

@@ -3,7 +3,7 @@ public class UpdateDialogBox : UIDialogBox
 {
     public static bool HasContentUpdateMessage() => false;
 
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Title(Texts.UpdateThanks);
         dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Continue).GetFirstButton()]);

@@ -3,7 +3,7 @@ public class UsageConsentDialogBox : UIDialogBox
 {
     public Label dataControllerLabel;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.UsageQuestion);
         dialog.Body(Texts.UsageInfo);

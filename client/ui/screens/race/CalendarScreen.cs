@@ -13,7 +13,7 @@ public class CalendarScreen : UIScreen
 
     public override bool hasRaceCountdown => true;
 
-    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.Calendar;
         navBarSettings = new() { showContinueButton = false };

@@ -1,7 +1,7 @@
 /// <summary>The race that the player has entered, until it starts.</summary>
 public class CalendarScreenEnteredRace : UIElement
 {
-    private const int FirstChampionshipWithStrategies = 2;
+    private const int FirstChampionshipWithDriverStrategies = 2;
     private const string ANIM_BOOL = "Reveal";
 
     public Label trackName, prizeMoneyLabel, raceCountdown;
@@ -25,7 +25,7 @@ public class CalendarScreenEnteredRace : UIElement
 
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         animator = ui.Node.Add<Animator>();
@@ -74,7 +74,7 @@ public class CalendarScreenEnteredRace : UIElement
                 }, 12).Height(40);
                 tips.Add(out CalendarTutorialTip tutorialTip).Height(52);
                 tutorialTip.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
-            }).Fit().GetNode(out tipContainer);
+            }).FitToContent().GetNode(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), alignment: Align.End).Height(48);
         }, 12).Pad(24).Fill(ImageWidth);
@@ -99,12 +99,12 @@ public class CalendarScreenEnteredRace : UIElement
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
-            trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+            trackImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
         }
         prizeMoneyLabel.Text = ChampionshipTexts.GetRaceWinnerPrize(mMode);
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
-        var areStrategiesLocked = ChampionshipProgress.currentChampionshipID < FirstChampionshipWithStrategies;
+        var areStrategiesLocked = ChampionshipProgress.currentChampionshipID < FirstChampionshipWithDriverStrategies;
         GameUtility.SetActive([drivers1.Node, drivers2.Node], !areStrategiesLocked);
         tipContainer.SetActive(areStrategiesLocked);
         OnFrame();
@@ -140,7 +140,7 @@ public class CalendarScreenDriverStrategy : UIElement
     public Button changeStrategyButton;
     private int mCarIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         driver = ui.Node.Add<UIDriver>();

@@ -24,7 +24,7 @@ public class CalendarScreenRace : UIElement
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<EmptyStartingGridSlot>("Slot", out _).Fill();
         ui.ClickableBox(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
@@ -88,8 +88,8 @@ public class CalendarScreenRace : UIElement
         {
             trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
-            openTrackImage.Outline = lockedTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(mCircuit);
-            ShowDetails(mCircuit, CircuitOutlinesAndTexts.GetLapCount(mCircuit, ChampionshipProgress.currentChampionship?.RaceLength ?? 0));
+            openTrackImage.Outline = lockedTrackImage.Outline = CircuitDetailsLookup.GetOutline(mCircuit);
+            ShowDetails(mCircuit, CircuitDetailsLookup.GetLapCount(mCircuit, ChampionshipProgress.currentChampionship?.RaceLength ?? 0));
             // Under a later race, names the race that comes before it. Otherwise it would look as if the later race
             // could be entered now.
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.isInOfflineSeries && !isTutorial) ShowPreviousRace(details);
@@ -208,7 +208,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
 {
     private Label mStartsInLabel = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(picture =>
         {
@@ -265,7 +265,7 @@ public sealed class EmptyStartingGridSlot : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Dark0.Alpha(.42f * Color.Alpha / 255));
+        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.DarkestNavy.Alpha(.42f * Color.Alpha / 255));
         canvas.DrawGridSlotMarking(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
     }
 }

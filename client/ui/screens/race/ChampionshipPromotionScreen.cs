@@ -8,7 +8,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public UIChampionship championship;
     public UISeries tier;
-    public Label numMedalsCollected, unlocksString, newClassLabel, lockedNextTier, unlockedNextTier;
+    public Label numMedalsCollected, unlocksString, newChampionshipLabel, lockedNextTier, unlockedNextTier;
     public MedalEntry[] medals;
     public Node unlocksPanel;
     public Node[] lockedObject, unlockedObject;
@@ -27,10 +27,10 @@ public class ChampionshipPromotionScreen : UIScreen
     /// </summary>
     private static int CelebratedSeriesID => ChampionshipProgress.currentSeriesID - (ChampionshipProgress.wasPromoted && !ChampionshipProgress.HasJoined() ? 1 : 0);
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
-        page.AddMainResultNumber(out newClassLabel);
+        page.AddMainResultNumber(out newChampionshipLabel);
         mBackground = page.Ui.Node.GetFirstBelow<ResultBackground>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
@@ -63,7 +63,7 @@ public class ChampionshipPromotionScreen : UIScreen
             }, 16, stretch: true).Grow();
         });
         // Lists first what the player has won, and last what is still locked.
-        page.LayoutProgressPanel(progress => progress.Column(rewards =>
+        page.LayoutChampionshipProgressPanel(progress => progress.Column(rewards =>
         {
             rewards.Row(row =>
             {
@@ -107,7 +107,7 @@ public class ChampionshipPromotionScreen : UIScreen
         onButton.Clicked.Add(() => OnContinueButton());
 
         // If this machine shows cars in 3D, the player's car is behind the page instead of the drawn sky.
-        mIsCarIn3D = CarStage.IsLive;
+        mIsCarIn3D = CarShowcase.IsLive;
         if (!mIsCarIn3D) return;
         backgroundType = UIBackground.Type.Scene;
         mBackground.Enabled = false;    // hides the drawn sky, but not its confetti
@@ -150,7 +150,7 @@ public class ChampionshipPromotionScreen : UIScreen
         ShowMedalCount();
         SetupTiers(CelebratedSeriesID, !ChampionshipProgress.HasJoined());
         SetupUnlocks(series, current.Class);
-        newClassLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeriesID + 2}";
+        newChampionshipLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeriesID + 2}";
     }
 
     private void ShowMedalCount() => numMedalsCollected.SetLocalisedText(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
@@ -209,7 +209,7 @@ public class MedalEntry : UIElement
     public Icon classMedal;
     private SkiaSharp.SKColor _medalColour;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).GetNode(out var medal);

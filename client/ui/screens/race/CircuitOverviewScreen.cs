@@ -14,7 +14,7 @@ public class CircuitOverviewScreen : UIScreen
     private bool mTutorialControlled;
     private Node mCircuitPanel = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         backgroundType = UIBackground.Type.TrackTour;
         ui.LayoutRaceHudPage(page =>
@@ -84,7 +84,7 @@ public class CircuitOverviewScreen : UIScreen
         circuitLayoutText.SetLocalisedText(Texts.LapCount, details.lapCount);
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
-        outline.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+        outline.Outline = CircuitDetailsLookup.GetOutline(circuit);
         if (bonusObjective.IsSwitchedOn) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 

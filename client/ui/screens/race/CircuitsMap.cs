@@ -10,15 +10,15 @@ public sealed class CircuitsMap : UIElement
     /// <summary>The marks of all circuits on the map, in the order of <see cref="ECircuit"/>.</summary>
     public Node[] circuitPoints;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Night", out Graphic nightBackground).Fill();
-        nightBackground.Painter = (canvas, view) => canvas.Fill(view, Theme.Dark0.Alpha(.8f));
+        nightBackground.Painter = (canvas, view) => canvas.Fill(view, Theme.DarkestNavy.Alpha(.8f));
         ui.Put("Scroll", out ScrollView view).Fill();
         view.Horizontal = true;
         // There is sea around the map, so that circuits at its edge can be centred, too.
         view.Content.Rect.Size = MapSize + 2 * SeaMargin;
-        var map = new Ui(view.Content);
+        var map = new UIBuilder(view.Content);
         map.Put("World", out WorldMap world).At(SeaMargin.X, SeaMargin.Y, MapSize.X, MapSize.Y);
         (world.Color, world.CatchesTouches) = (Theme.NeutralBackgroundColour, false);
         circuitPoints = new Node[(int)ECircuit.Count];
@@ -45,8 +45,8 @@ public sealed class CircuitsMap : UIElement
     private static void DarkenTopAndBottom(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
     {
         var (head, bottomArea) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
-        canvas.Fill(head, Shapes.Down(head, Theme.Dark0, Theme.Dark0.Alpha(0)));
-        canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark0.Alpha(0), Theme.Dark0));
+        canvas.Fill(head, ShapeUtility.Down(head, Theme.DarkestNavy, Theme.DarkestNavy.Alpha(0)));
+        canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy));
     }
 
     private static void DrawCircuitMark(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
@@ -54,7 +54,7 @@ public sealed class CircuitsMap : UIElement
         canvas.DrawDisc(box.MidX, box.MidY, 34, Theme.Amber.Alpha(.14f));
         canvas.DrawDisc(box.MidX, box.MidY, 20, Theme.Amber.Alpha(.3f));
         canvas.DrawDisc(box.MidX, box.MidY, 9, Theme.Amber);
-        canvas.DrawDisc(box.MidX, box.MidY, 3.5f, Theme.Dark0);
+        canvas.DrawDisc(box.MidX, box.MidY, 3.5f, Theme.DarkestNavy);
     }
 
     private Node? _shownCircuit;

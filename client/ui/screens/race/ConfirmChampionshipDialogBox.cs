@@ -9,7 +9,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     private ChampionshipData? mChampionship;
     private Node mPanel = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListDialog(dialog =>
     {
         mPanel = dialog.Panel.Node;
         mPanel.Rect.Size = new(680, 520);
@@ -67,7 +67,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         Open();
         mChampionship = championship;
         championshipWidget.Setup(championship);
-        Ui.Fill(tracks, championship.Races, (track, race) => track.Setup(race));
+        UIBuilder.Fill(tracks, championship.Races, (track, race) => track.Setup(race));
         GameUtility.SetActive(joinObjects, can_join);
         mPanel.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
     }
@@ -104,7 +104,7 @@ public class UIMiniTrackEntry : UIElement
     public Label trackName;
     public Flag flag;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Outline", out outline).AlongLeft(60, 6, 8, 8);
@@ -115,7 +115,7 @@ public class UIMiniTrackEntry : UIElement
     public void Setup(ChampionshipData.CircuitAndLayout race)
     {
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
-        outline.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+        outline.Outline = CircuitDetailsLookup.GetOutline(circuit);
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
     }

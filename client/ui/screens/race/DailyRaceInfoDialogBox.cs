@@ -1,7 +1,7 @@
 /// <summary>Says how the races of the day work.</summary>
 public class DailyRaceInfoDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("calendar");
         dialog.Title(Texts.RaceEvents);

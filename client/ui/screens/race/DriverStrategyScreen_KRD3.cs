@@ -22,13 +22,13 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     public static void SetVehicle(ICarView vehicle) => mVehicle = vehicle;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         navBarSettings = new() { showTopBar = false, showBottomBar = false, showMenu = false };
         ui.Box(pageBox =>
         {
             pageBox.Add(out driverDetailsWidget).AlongTop(72);
-            pageBox.Scroll(out var scroll, steps =>
+            pageBox.ScrollableColumn(out var scroll, steps =>
             {
                 steps.Add(out tyreSelectionWidget).Height(144).GetNode(out mPitPlanningStepNodes[(int)PitStep.Tyres]);
                 steps.Add(out carConditionWidget).Height(48).GetNode(out mPitPlanningStepNodes[(int)PitStep.Condition]);
@@ -109,7 +109,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private static void ReturnToRace()
     {
-        if (RaceHudValues.SampleRaceView == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+        if (RaceHudValues.DisplayedRaceOverride == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }
 
     public override void OnExit()

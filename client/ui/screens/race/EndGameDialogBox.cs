@@ -3,7 +3,7 @@ public class EndGameDialogBox : UIDialogBox
 {
     public Label info;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Icon("crown", 120).AlongTop(120, 72).IgnoreLayout();
         dialog.Content.Space(276);

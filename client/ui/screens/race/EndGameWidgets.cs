@@ -8,7 +8,7 @@ public class UIRankBadge : UIElement
     public RankBadge baseImage;
     public Label numberImage;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Badge", out baseImage).Fill();
         ui.Text(out numberImage, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18).ShrinkToFit(11);
@@ -33,7 +33,7 @@ public class UIEndGameWidget : UIElement
     public ValueBar[] pointsSliders;
     public Node[] turnOffAtMaxRank;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out currentRankBadge).AlongLeft(44);
         ui.Name(out rankName).At(56, 0, 150, 22);

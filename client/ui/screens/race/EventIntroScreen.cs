@@ -10,7 +10,7 @@ public class EventIntroScreen : UIScreen
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         careerLogo = Logo(page, "trophy");

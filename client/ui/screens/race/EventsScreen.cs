@@ -29,7 +29,7 @@ public class EventsScreen : UIScreen
 
     public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Event;
 
-    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutMenuPage(page =>
     {
         screenName = Texts.Event;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -72,7 +72,7 @@ public class EventsScreen : UIScreen
             }, 8, Align.End).BottomRight(24, 84, 352, 24).GetNode(out teamContainer);
             mainContent.Add(out raceButton).BottomRight(24, 16, 352, 56).GetNode(out race);
             mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).GetNode(out teamSelection);
-            mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
+            mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").FitToContent(true, false).BottomLeft(24, 172, 300, 48);
             mainContent.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).GetNode(out disabled);
         }, "Hub").Fill().GetNode(out mEventOverview);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().GetNode(out entered);
@@ -106,7 +106,7 @@ public class EventsScreen : UIScreen
         }
         Event.TryRefreshLeaderboardsAsync(isFetched =>
         {
-            if (isFetched && UIManager.instance.currentScreen == this) ShowStanding();
+            if (isFetched && UIManager.instance.currentScreen == this) ShowOwnEventStanding();
         }, false);
         Game.instance.storeManager.LoadEventStore();
         Game.instance.storeManager.ItemsChanged += ShowPrize;
@@ -120,7 +120,7 @@ public class EventsScreen : UIScreen
         SetupDetails();
         SetupRaceDetails(circuit);
         SetupRace();
-        ShowStanding();
+        ShowOwnEventStanding();
     }
 
     public override void OnExit()
@@ -147,7 +147,7 @@ public class EventsScreen : UIScreen
     {
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
-        circuitImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+        circuitImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
         var circuits = Event.GetCircuits();
         var today = Event.GetEventData()!.raceIndex;
         dayText.SetActive(circuits.Count > 1);
@@ -159,7 +159,7 @@ public class EventsScreen : UIScreen
         }
     }
 
-    private void ShowStanding()
+    private void ShowOwnEventStanding()
     {
         var ownEntry = Event.leaderboardPlayer;
         points.Text = $"{ownEntry?.StatValue ?? 0}";
@@ -212,7 +212,7 @@ public class EventsScreen : UIScreen
 
     public void OnEnterRace()
     {
-        if (RaceEventsScreen.HasCompleteTeam()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
+        if (RaceEventsScreen.AreBothCarsReadyToRace()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
     }
 
     private static void OnPaidForRace() => Queue.EnterRaceQueue(GameModes.Event);

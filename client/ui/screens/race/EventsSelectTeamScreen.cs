@@ -6,7 +6,7 @@ public class EventsSelectTeamScreen : UIScreen
     public EventsSelectTeamEntry[] entries;
     public UIDriver[] teamDrivers;
     public UIStrategy[] teamStrategies;
-    public CarStage teamCar;
+    public CarShowcase teamCar;
     public Icon teamLogo;
     public Label teamDescriptionLabel, teamLiveryNameLabel;
     public Button chooseButton, otherDriversButton;
@@ -15,7 +15,7 @@ public class EventsSelectTeamScreen : UIScreen
 
     private static EventManager Event => Game.instance.eventManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.ChooseTeam;
         navBarSettings = new() { showContinueButton = false };
@@ -24,7 +24,7 @@ public class EventsSelectTeamScreen : UIScreen
         {
             entries = list.AddMany<EventsSelectTeamEntry>(6);
             list.Node.Add<ToggleGroup>();
-            Ui.JoinGroup(list.Node);
+            UIBuilder.JoinGroup(list.Node);
         }, 8).Fill(24, 88, 496, 24);
         page.LayoutDetailPanel(panel => panel.Column(column =>
         {
@@ -104,7 +104,7 @@ public class EventsSelectTeamScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        Ui.Fill(entries, Event.GetEventTeams(), (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
+        UIBuilder.Fill(entries, Event.GetEventTeams(), (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
     }
 
     /// <summary>Leaves the page when the event has ended.</summary>
@@ -150,7 +150,7 @@ public class EventsSelectTeamEntry : UIElement
     public CarPicture carImage;
     private EventSelectTeamData? mTeamData;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 64;
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>

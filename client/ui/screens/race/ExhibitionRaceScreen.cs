@@ -18,7 +18,7 @@ public class UIExhibitionRace : RaceKindCard
 
     public static void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.HasCompleteTeam()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
+        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.AreBothCarsReadyToRace()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
     }
 }
 
@@ -30,7 +30,7 @@ public class ExhibitionRaceScreen : UIScreen
     /// <summary>The places whose prizes are shown, counted from 0.</summary>
     private static readonly int[] PrizeTablePlaces = [0, 1, 5, 10, 15];
 
-    public CarStage stage;
+    public CarShowcase stage;
     public UIMainPurchaseButton raceButton;
     public Label enterRaceTimer, maxReward;
     public Label[] brackets;
@@ -45,7 +45,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Exhibition;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.ExhibitionRace;
         navBarSettings = new() { showContinueButton = false };
@@ -146,7 +146,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void OnEnterRace()
     {
-        if (RaceEventsScreen.HasCompleteTeam()) Queue.PayForRace(GameModes.Exhibition, OnPaidForRace);
+        if (RaceEventsScreen.AreBothCarsReadyToRace()) Queue.PayForRace(GameModes.Exhibition, OnPaidForRace);
     }
 
     public static void OnPaidForRace() => Queue.EnterRaceQueue(GameModes.Exhibition);

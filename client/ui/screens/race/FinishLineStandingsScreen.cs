@@ -3,7 +3,7 @@ public class FinishLineStandingsScreen : UIScreen
 {
     public UIPostEventStandingsList drivers;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Classification;
         page.Ui.Add(out drivers).Fill(24, 76, 24, 84);

@@ -14,14 +14,14 @@ public class GridScreen : UIScreen
     public UIGridScreenGridEntry[] gridEntry;
     public UIGridScreenDriverResult[] driverResult;
     public UIGridScreenBonusObjective bonusObjective;
-    public Label gridRule;
+    public Label gridOrderRuleLabel;
 
     /// <summary>Starts the race at once. Only shown in races without other players.</summary>
     public Button continueButton;
     private readonly int[] mPlayerDriverIndex = [-1, -1];
     private int pdiIndex;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.StartingGrid;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
@@ -31,7 +31,7 @@ public class GridScreen : UIScreen
         driverResult = page.Ui.AddMany<UIGridScreenDriverResult>(2);
         for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.PlaceAlongTop(DriverResultHeight, 92 + i * (DriverResultHeight + 12), EntryWidth * 2 + 64, 24);
         page.Ui.Add(out bonusObjective).AlongTop(56, 92 + 2 * (DriverResultHeight + 12), EntryWidth * 2 + 64, 24);
-        page.Ui.TextLine(out gridRule).AlongTop(23, 104 + 2 * (DriverResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
+        page.Ui.TextLine(out gridOrderRuleLabel).AlongTop(23, 104 + 2 * (DriverResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
         page.MainButton(out continueButton, Texts.StartTheRace);
     });
 
@@ -51,7 +51,7 @@ public class GridScreen : UIScreen
         // because the game may still be preparing the race when this page opens.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
-        gridRule.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
+        gridOrderRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
         SetupTeams();
         Run(PlayCarSounds());
     }
@@ -74,7 +74,7 @@ public class GridScreen : UIScreen
     {
         // Puts hidden teams behind all others, so that the visible places have no gaps.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
-            .OrderBy(entry => TeamBadgesAndColours.IsUnusedBot(entry.team)).ToArray();
+            .OrderBy(entry => TeamBadgesAndColours.IsBotExcludedFromRace(entry.team)).ToArray();
         var isQualifyingPowerUsed = TeamBadgesAndColours.CurrentRaceRules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
         {
@@ -114,7 +114,7 @@ public class UIGridScreenGridEntry : UIElement
     public Node[] standardBackings, highlightedBackings;
     public SkiaSharp.SKColor lightTextColor = Theme.TextOnLight, darkTextColor = Theme.Bone;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(name: "Back").Fill().On(Surface.Row).GetNode(out var standardBackground);
         ui.Put("Rival", out Graphic rivalBackground).Fill().GetNode(out rivalHighlight);
@@ -137,8 +137,8 @@ public class UIGridScreenGridEntry : UIElement
 
     public void Setup(QualifyingResultsEntry entry, int position, bool isQualifyingPowerUsed)
     {
-        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(entry.team));
-        if (TeamBadgesAndColours.IsUnusedBot(entry.team)) return;
+        this.SetActive(!TeamBadgesAndColours.IsBotExcludedFromRace(entry.team));
+        if (TeamBadgesAndColours.IsBotExcludedFromRace(entry.team)) return;
         var own = entry.team.isPlayersTeam;
         GameUtility.SetActive(standardBackings, !own);
         GameUtility.SetActive(highlightedBackings, own);
@@ -169,7 +169,7 @@ public class UIGridScreenDriverResult : UIElement
     public StartingGridCarImage carRender;
     public Flag flag;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);

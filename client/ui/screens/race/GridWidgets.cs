@@ -6,7 +6,7 @@ public class UIGridScreenBonusObjective : UIElement
     public Label targetPositionLabel, targetRewardLabel;
     public Node orAboveText;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Row(row =>
@@ -36,7 +36,7 @@ public class UISessionTeamInfo : UIElement
     public UITeamLogo teamLogo;
     public Label teamName;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Add(out teamLogo).AlongLeft(32);
@@ -60,7 +60,7 @@ public class UIGridScreenTeamEntry : UIElement
 
     public int mIndex { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 48;
         ui.ClickableBox(out viewButton, row =>
@@ -98,7 +98,7 @@ public class RaceGridCarWidget : UIElement
     public Label positionText, timeText, teamNameText, qualifyingStat, engineTopSpeed, driverName;
     public Node playerTag, rivalTag;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(300, 220);
         ui.Node.Add<UIElementBackground>();

@@ -11,14 +11,14 @@ public class LeagueIntroScreen : UIScreen
     private bool mUpdate, mIsCarIn3D;
     private Node mBackground = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
         page.Ui.Put<ResultBackground>("Rays", out _).Fill().GetNode(out mBackground);
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(340);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.82f), Theme.Dark0.Alpha(0)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.82f), Theme.DarkestNavy.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(texts =>
         {
@@ -46,7 +46,7 @@ public class LeagueIntroScreen : UIScreen
         continueButton.Clicked.Add(GoToHomeScreen);
 
         // Shows the car in 3D if this machine can, otherwise an image of it.
-        mIsCarIn3D = CarStage.IsLive;
+        mIsCarIn3D = CarShowcase.IsLive;
         if (mIsCarIn3D) backgroundType = UIBackground.Type.Scene;
         car.SetActive(!mIsCarIn3D);
         mBackground.SetActive(!mIsCarIn3D);

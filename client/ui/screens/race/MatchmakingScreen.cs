@@ -8,7 +8,7 @@ public class MatchmakingScreen : UIScreen
     private double mTimeOnEnter;
     private int mShownTeamCount;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         backgroundType = UIBackground.Type.Scene;
         ui.LayoutLargePicturePage(page =>
@@ -95,7 +95,7 @@ public class MatchmakingScreen : UIScreen
     /// Called when the match server has found a match. The player can't cancel any more. The free places
     /// in the list of teams fill up one after the other, within the given number of seconds.
     /// </summary>
-    public void RevealOpponents(float inSeconds)
+    public void RevealOpponentsGradually(float inSeconds)
     {
         cancelButton.Interactable = false;
         searchingList.Complete(inSeconds);

@@ -11,7 +11,7 @@ public class MatchmakingSearchingList : UIElement
     public int FoundTeamCount => _playerSlots.Count(slot => slot.isReady);
     public static int Count => MaxPlayerSlots;
 
-    protected override void Layout(Ui ui) => ui.Row(row => _playerSlots = row.AddMany<SearchingForPlayerWidget>(MaxPlayerSlots), 8).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Row(row => _playerSlots = row.AddMany<SearchingForPlayerWidget>(MaxPlayerSlots), 8).Fill();
 
     /// <param name="secondsLeft">Seconds within which the grid fills up; null if that isn't known yet.</param>
     public void Setup(float? secondsLeft = null)
@@ -90,7 +90,7 @@ public class SearchingForPlayerWidget : UIElement
 
     public bool isReady => takenSlotNode.IsSwitchedOn;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(44, 44);
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;

@@ -6,7 +6,7 @@ public class NextRaceScreen : UIScreen
     public Node replayKit;
     public Button replayKitButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         screenName = Texts.NextRace;
         page.Ui.Add(out map).Fill();

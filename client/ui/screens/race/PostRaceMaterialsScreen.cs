@@ -5,7 +5,7 @@ public class PostRaceMaterialsScreen : UIScreen
 {
     public const int SLOT_COUNT = 18;
 
-    private const float FirstPauseSeconds = 1, ScrollSeconds = .5f;
+    private const float SecondsBeforeFirstCard = 1, ScrollSeconds = .5f;
     private const int MaxVisibleCards = 3;
     private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, TopOfCentredCards = 180;
     private static readonly float[] PauseSecondsByRarity = [.35f, .35f, .5f];
@@ -28,11 +28,11 @@ public class PostRaceMaterialsScreen : UIScreen
     private readonly List<MaterialItem> mGainedMaterials = new(SLOT_COUNT);
     private bool mSkipAnimations, mIsAnimationComplete;
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);
-        page.Ui.Box(materialsPanel => materialsPanel.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(), "Materials")
+        page.Ui.Box(materialsPanel => materialsPanel.ScrollableRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(), "Materials")
             .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).GetNode(out materialContainer);
         page.Ui.Row(footer => footer.Box(engineerPanel =>
         {
@@ -63,8 +63,8 @@ public class PostRaceMaterialsScreen : UIScreen
         var row = devItemTemplate.Parent!;
         mDevItems = [.. Enumerable.Range(0, SLOT_COUNT).Select(_ =>
         {
-            new Ui(row).Box(name: "Slot").Size(CardWidth, CardHeight).GetNode(out var slot);
-            var card = Ui.Make<UIMaterialReward>(slot);
+            new UIBuilder(row).Box(name: "Slot").Size(CardWidth, CardHeight).GetNode(out var slot);
+            var card = UIBuilder.Make<UIMaterialReward>(slot);
             card.Node.Rect.Fill();
             card.SetActive(false);
             return card;
@@ -109,7 +109,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private IEnumerator<Wait> Reveal()
     {
         materialsScrollRect.NormalizedX = 0;
-        yield return Pause(FirstPauseSeconds);
+        yield return Pause(SecondsBeforeFirstCard);
         Collect();
         materialContainer.SetActive(mGainedMaterials.Count > 0);
         for (var i = 0; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(i < mGainedMaterials.Count);
@@ -180,7 +180,7 @@ public class UIMaterialReward : UIDevItem
     public Icon traitImage;
     [IntentionallyNull("A line has no room for it.")] public UIDepartmentUpgradeMaterial departmentUpgradeMaterial;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(192, 292);
         ui.Node.Add<UIElementBackground>();
@@ -220,7 +220,7 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
     public ValueBar progress;
     private Node mDepartmentRow = null!;
 
-    protected override void Layout(Ui ui) => ui.Column(materialColumn =>
+    protected override void Layout(UIBuilder ui) => ui.Column(materialColumn =>
     {
         materialColumn.Line();
         materialColumn.Row(departmentRow =>
@@ -269,7 +269,7 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
 /// <summary>The material that the season pass has added, as a line instead of a card.</summary>
 public sealed class UIMaterialRewardRow : UIMaterialReward
 {
-    protected override void Layout(Ui ui) => ui.Row(seasonPassRow =>
+    protected override void Layout(UIBuilder ui) => ui.Row(seasonPassRow =>
     {
         seasonPassRow.Icon("crown", 20, TextColour.Soft);
         seasonPassRow.TextLine(Texts.FromYourPass);

@@ -16,7 +16,7 @@ public class PostRaceRewardsScreen : UIScreen
 
     private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();
@@ -30,7 +30,7 @@ public class PostRaceRewardsScreen : UIScreen
         In(GameModes.Event).Add(out eventsWidget).Fill();
         In(GameModes.Tournament).Add<UIRaceRewardsMastersTournament>().Fill();
 
-        Ui In(GameModes mode) => new(gameModeContainer[(int)mode]);
+        UIBuilder In(GameModes mode) => new(gameModeContainer[(int)mode]);
     });
 
     public override void OnEnter()
@@ -45,7 +45,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTutorialChampionship);
         prizeMoneyWidget.Node.Rect.PlaceTopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
         foreach (var modeContainer in gameModeContainer) modeContainer.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
-        standingWidget.ShowTeamNameAndPoints(mGameMode == (int)GameModes.Championship);
+        standingWidget.ShowTeamWithOptionalPoints(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }

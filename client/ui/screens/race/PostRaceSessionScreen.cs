@@ -12,7 +12,7 @@ public class PostRaceSessionScreen : UIScreen
     public UITeamLogo teamLogo;
     private CircuitOutlineGraphic _circuitOutline = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Classification;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);
@@ -42,7 +42,7 @@ public class PostRaceSessionScreen : UIScreen
                     team.Add(out teamLogo).Size(24, 24);
                     team.Small(out teamName);
                 });
-            }, 2).Fit().GetNode(out fastestLapObject);
+            }, 2).FitToContent().GetNode(out fastestLapObject);
         }, 4).Pad(20, 16, 20, 18).AlongRight(272, 24, 76, 96).On(Surface.Panel);
         driverName.IsPlainText = teamName.IsPlainText = true;
     });
@@ -59,8 +59,8 @@ public class PostRaceSessionScreen : UIScreen
         if (session.eventDetails?.circuit is { } circuit)
         {
             trackName.SetLocalisedText(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(CircuitOutlinesAndTexts.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
-            _circuitOutline.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+            trackLayout.Text = $"{Localisation.Localise(CircuitDetailsLookup.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
+            _circuitOutline.Outline = CircuitDetailsLookup.GetOutline(circuit);
         }
         var fastestVehicle = session.GetVehicleWithFastestLap();
         fastestLapObject.SetActive(fastestVehicle != null);
@@ -136,7 +136,7 @@ public class UITyreHistoryWidget : UIElement
     private LayoutElement _emptySpace = null!;
     private List<StrategyBalanceData>? mUnbannedStrats;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(headers =>
         {
@@ -152,7 +152,7 @@ public class UITyreHistoryWidget : UIElement
         _emptySpace = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
         driversGrid.itemTemplate = new(static parent =>
         {
-            var row = Ui.Make<UITyreHistoryEntry>(parent);
+            var row = UIBuilder.Make<UITyreHistoryEntry>(parent);
             new PlacedElement(row.Node).Grow();
             return row;
         });
@@ -173,7 +173,7 @@ public class UITyreHistoryWidget : UIElement
         for (var k = 0; k < results.Count; k++)
         {
             var result = results[k];
-            if (TeamBadgesAndColours.IsUnusedBot(result.teamFrontend)) continue;
+            if (TeamBadgesAndColours.IsBotExcludedFromRace(result.teamFrontend)) continue;
             if (result.teamFrontend is OpponentTeam { isBot: true } bot && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
             {
                 if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
@@ -220,12 +220,12 @@ public class UITyreHistoryEntry : UIElement
     public UIElementBackground backing;
     private RaceResultDriverEntry? mDriverResults;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Back", out backing).Fill();
         backing.Kind = Surface.Row;
         ui.Put<Graphic>("Own", out var own).Fill().GetNode(out playerObject);
-        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.CornerRadius);
+        own.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.CornerRadius);
         ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {
@@ -314,11 +314,11 @@ public class UITyreHistoryStrategy : UIElement
     private List<SessionStints.SessionStintData>? mStints;
     private SkiaSharp.SKColor mTextColour;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         rectTransform = ui.Node.Rect;
         ui.Add(out compoundGrid).Fill();
-        compoundGrid.itemTemplate = new(static parent => Ui.Make<UITyreHistoryStrategyEntry>(parent));
+        compoundGrid.itemTemplate = new(static parent => UIBuilder.Make<UITyreHistoryStrategyEntry>(parent));
     }
 
     public void Setup(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour) => UpdateStrategy(stints, textColour);
@@ -377,7 +377,7 @@ public class UITyreHistoryStrategyEntry : UIElement
     public Label laps;
     public UITyreIcon tyreIcon;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         rectTransform = ui.Node.Rect;
         ui.Bar(out sliderFill).AlongBottom(3, 0, 0, 4);

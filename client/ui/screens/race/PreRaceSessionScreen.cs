@@ -24,7 +24,7 @@ public class UICircuitDetailsWidget : UIElement
     public Label cornerCount;
     public UICircuitImage circuitImage;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out circuitImage).Fill(0, 0, 0, 118);
         ui.Column(levels =>
@@ -36,7 +36,7 @@ public class UICircuitDetailsWidget : UIElement
         }, 4).AlongBottom(110);
     }
 
-    private static LevelHighlight[] LayoutLowMediumHighBoxes(Ui column)
+    private static LevelHighlight[] LayoutLowMediumHighBoxes(UIBuilder column)
     {
         var highlights = new LevelHighlight[3];
         column.Row(row =>
@@ -78,7 +78,7 @@ public class UITrackSummaryWidget : UIElement
     public Label gpName;
     public UITrackLayout circuitImage;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Flag(out trackFlag, 30).At(0, 0, 30, 21);
         ui.Heading(out gpName).AlongTop(26, 0, 42);
@@ -108,7 +108,7 @@ public class UIPreRaceDriverDetails : UIElement
     public Label driverName, driverPosition, tyreCompound, lapsOfFuelLabel;
     public TyreIcon tyreWearIcon;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(600, 190);
         ui.Node.Add<UIElementBackground>();
@@ -145,10 +145,10 @@ public class PreRaceSessionScreen : UIScreen
     public UIPreRaceDriverDetails[] driversDetails;
     public UIPreRaceSessionScreenStagedScroll scroll;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.BeforeTheRace;
-        page.Ui.ScrollRow(out var view, steps =>
+        page.Ui.ScrollableRow(out var view, steps =>
         {
             steps.Column(carsColumn => driversDetails = carsColumn.AddMany<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
             steps.Box(name: nameof(SetupStep.MechanicBonus)).Size(600, 400);

@@ -15,7 +15,7 @@ public class QualifyingScreen : UIScreen
     /// Two layers with the coloured discs that mark the cars. The first layer has the discs of all other teams. The
     /// second one has those of the player's cars, and is in front.
     /// </summary>
-    public Graphic[] carMarkerLayers = new Graphic[2];
+    public Graphic[] opponentAndOwnCarMarkers = new Graphic[2];
     public ValueBar qualifyingSlider;
 
     /// <summary>The player's car from above, which moves along the bar as the session goes on.</summary>
@@ -29,7 +29,7 @@ public class QualifyingScreen : UIScreen
     private Node _progressPanel = null!;
     private float _secondsSinceNameOverlapCheck;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         backgroundType = UIBackground.Type.None;
         ui.LayoutRaceHudPage(page =>
@@ -47,7 +47,7 @@ public class QualifyingScreen : UIScreen
             {
                 teams.Small(Texts.CarsOut).Height(24);
                 qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeamCount);
-            }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).GetNode(out qualifyingTeamsObject);
+            }, 4).Pad(16, 12, 16, 14).FitToContent().Right(24, 96, 240, 400).On(Surface.Panel).GetNode(out qualifyingTeamsObject);
             page.Ui.Box(footer =>
             {
                 footer.Box(session =>
@@ -68,10 +68,10 @@ public class QualifyingScreen : UIScreen
         });
     }
 
-    private void LayoutCarMarkerLayer(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCarLabels)
+    private void LayoutCarMarkerLayer(UIBuilder map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCarLabels)
     {
-        map.Put("Discs", out carMarkerLayers[kind]).Fill();
-        (carMarkerLayers[kind].CatchesTouches, carMarkerLayers[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas)));
+        map.Put("Discs", out opponentAndOwnCarMarkers[kind]).Fill();
+        (opponentAndOwnCarMarkers[kind].CatchesTouches, opponentAndOwnCarMarkers[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas)));
     }
 
     public override void OnStart()
@@ -98,17 +98,17 @@ public class QualifyingScreen : UIScreen
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
-        if (Game.instance.stateManager.currentState is IQualifyingState setup) ShowCars(setup.Map);
+        if (Game.instance.stateManager.currentState is IQualifyingGameState setup) ShowCars(setup.MapCars);
     }
 
     private void ShowTeams()
     {
         var otherTeams = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeamCount).ToArray();
-        Ui.Fill(qualifyingTeams, otherTeams, (entry, team) => entry.Setup(team));
-        qualifyingTeamsObject.SetActive(otherTeams.Any(team => !TeamBadgesAndColours.IsUnusedBot(team)));
+        UIBuilder.Fill(qualifyingTeams, otherTeams, (entry, team) => entry.Setup(team));
+        qualifyingTeamsObject.SetActive(otherTeams.Any(team => !TeamBadgesAndColours.IsBotExcludedFromRace(team)));
     }
 
-    private void ShowCars(QualifyingMap map)
+    private void ShowCars(QualifyingMapCars map)
     {
         map.ShowQualifyingCars();
         var free = 0;
@@ -122,9 +122,9 @@ public class QualifyingScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
+        if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingGameState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
-        foreach (var kind in carMarkerLayers) kind.Repaint();
+        foreach (var kind in opponentAndOwnCarMarkers) kind.Repaint();
         if ((_secondsSinceNameOverlapCheck += Clock.Delta) >= SecondsBetweenNameOverlapChecks) HideOverlappingDriverNames();
     }
 
@@ -165,7 +165,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
 
     public bool IsUsed() => mVehicle != null;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(BadgeWidth, Height);
         ui.Put("Back", out mNamePlate).Fill();
@@ -184,13 +184,13 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mNamePlate.Color = own ? TeamBadgesAndColours.GetTeamColours(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
+        mNamePlate.Color = own ? TeamBadgesAndColours.GetTeamColours(inVehicle.team).primaryColor : Theme.DarkNavy.Alpha(.85f);
         driverNameLabel.Color = own && mNamePlate.Color.IsLight() ? Theme.TextOnLight : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
         mWidthWithName = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
-        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(inVehicle.team));
-        FollowCar();
+        this.SetActive(!TeamBadgesAndColours.IsBotExcludedFromRace(inVehicle.team));
+        MoveNamePlateToCar();
     }
 
     /// <summary>Shows the driver's name if there is room. The player's own cars always show it.</summary>
@@ -207,8 +207,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         return other != this && (ownNameRect.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || ownNameRect.IntersectsWith(other.CarMarkerRect));
     }
 
-    private SKRect GetNamePlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mCarMarkerSize / 2, width, Height);
-    private SKRect CarMarkerRect => Shapes.At(mCar.X - mCarMarkerSize / 2, mCar.Y - mCarMarkerSize / 2, mCarMarkerSize, mCarMarkerSize);
+    private SKRect GetNamePlateRect(float width) => ShapeUtility.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mCarMarkerSize / 2, width, Height);
+    private SKRect CarMarkerRect => ShapeUtility.At(mCar.X - mCarMarkerSize / 2, mCar.Y - mCarMarkerSize / 2, mCarMarkerSize, mCarMarkerSize);
 
     public void DrawCarMarker(SKCanvas canvas)
     {
@@ -217,13 +217,13 @@ public class UIQualifyingDriverTargetInfo : UIElement
         canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f, TeamBadgesAndColours.GetTeamColours(mVehicle.team).carColor);
     }
 
-    protected override void OnLateFrame() => FollowCar();
+    protected override void OnLateFrame() => MoveNamePlateToCar();
 
-    private void FollowCar()
+    private void MoveNamePlateToCar()
     {
         if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } view) return;
         var viewportPosition = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
-        var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
+        var canvas = Node.FindInSelfOrAncestors<Canvas>()?.Size ?? new(1280, 720);
         mCar = new(viewportPosition.X * canvas.X, (1 - viewportPosition.Y) * canvas.Y);
         var namePlateRect = GetNamePlateRect(mWidth);
         Node.Rect.PlaceTopLeft(namePlateRect.Left, namePlateRect.Top, mWidth, Height);
@@ -236,7 +236,7 @@ public class UIQualifyingTeam : UIElement
     public SlantedStripe teamColour;
     public UITeamLogo teamLogo;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Put("Colour", out teamColour).At(0, 6, 8, 20);
@@ -247,7 +247,7 @@ public class UIQualifyingTeam : UIElement
 
     public void Setup(Team team)
     {
-        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(team));
+        this.SetActive(!TeamBadgesAndColours.IsBotExcludedFromRace(team));
         teamName.Text = team.teamName;
         teamColour.Color = TeamBadgesAndColours.GetTeamColours(team).carColor;
         teamLogo.Setup(team);
@@ -261,7 +261,7 @@ public sealed class SlantedStripe : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        using var stripe = Shapes.SlantedBox(rect);
+        using var stripe = ShapeUtility.SlantedBox(rect);
         canvas.Fill(stripe, Color);
     }
 }

@@ -10,7 +10,7 @@ public class UIShowDeckTeamEntry : UIElement
     private int mTeamID = -1;
     private bool mIsTeamEntry;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
@@ -65,13 +65,13 @@ public class RaceCardBreakdownWidget : UIElement
 
     private const int MaxTeams = 10;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Column(rows =>
         {
             teamEntries = rows.AddMany<UIShowDeckTeamEntry>(MaxTeams);
             foreach (var entry in teamEntries) new PlacedElement(entry.Node).Grow();
-            Ui.JoinGroup(rows.Node);
+            UIBuilder.JoinGroup(rows.Node);
         }, 4).AlongLeft(480);
         ui.Column(cards =>
         {
@@ -87,7 +87,7 @@ public class RaceCardBreakdownWidget : UIElement
         }, 12).Fill(512);
     }
 
-    private static (UIDriver, UIStrategy, UIEngineName, Label) Car(Ui cards)
+    private static (UIDriver, UIStrategy, UIEngineName, Label) Car(UIBuilder cards)
     {
         UIDriver driver = null!;
         Label place = null!;

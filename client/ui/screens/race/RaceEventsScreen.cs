@@ -10,7 +10,7 @@ public class RaceEventsScreen : UIScreen
 
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutShopPage(page =>
     {
         screenName = Texts.RaceEvents;
         navBarSettings = new() { showContinueButton = false };
@@ -46,7 +46,7 @@ public class RaceEventsScreen : UIScreen
     public static bool IsRespecNeeded() => UIHomeScreenRaceButton.IsRespecNeeded();
 
     /// <summary>Whether the player's team is complete. If it isn't, a dialog says that it can't race.</summary>
-    public static bool HasCompleteTeam()
+    public static bool AreBothCarsReadyToRace()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
         GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
@@ -55,7 +55,7 @@ public class RaceEventsScreen : UIScreen
 
     public void TryAndGoRacing(GameModes inGameMode)
     {
-        if (!HasCompleteTeam()) return;
+        if (!AreBothCarsReadyToRace()) return;
         Game.instance.teamManager.ClearTeams();
         ChangeScreen(inGameMode);
     }
@@ -115,7 +115,7 @@ public abstract class RaceKindCard : UIElement
     /// <summary>What the card counts down to, usually the next start, and the time left.</summary>
     protected abstract (string For, TimeSpan Left) Countdown { get; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, card =>
@@ -142,7 +142,7 @@ public abstract class RaceKindCard : UIElement
         _raceScene.Show(CarRenderManager.instance.GetPlayerLiveryData());
         icon.Name = place == null ? iconName : "";
         circuit.SetActive(place != null);
-        if (place != null) circuit.Outline = CircuitOutlinesAndTexts.GetOutline(place);
+        if (place != null) circuit.Outline = CircuitDetailsLookup.GetOutline(place);
         name.SetLocalisedText(title);
         text.SetLocalisedText(description);
         prize.Text = wins;

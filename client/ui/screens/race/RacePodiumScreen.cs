@@ -26,7 +26,7 @@ public class RacePodiumScreen : UIScreen
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();
@@ -50,7 +50,7 @@ public class RacePodiumScreen : UIScreen
                 }, 2).Height(26);
                 mGapToWinnerRow = LayoutFact(factsColumn, Texts.GapHead, out gapText).Node.Parent!;
                 LayoutFact(factsColumn, Texts.PitStops, out mPitStopsLabel);
-            }, 10).Pad(16, 14, 12, 14).Fit().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
+            }, 10).Pad(16, 14, 12, 14).FitToContent().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).GetNode(out playerResultParent);
         page.Ui.Box(artBox => artBox.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).GetNode(out podiumArtParent);
         page.Ui.Column(texts =>
@@ -76,9 +76,9 @@ public class RacePodiumScreen : UIScreen
         podiumImage = podiumCars;
 
         // Lays out a fact about the player's result: a number with its name below it.
-        static Ui LayoutFact(Ui factsColumn, string name, out Label value)
+        static UIBuilder LayoutFact(UIBuilder factsColumn, string name, out Label value)
         {
-            (Ui row, Label number) = (null!, null!);
+            (UIBuilder row, Label number) = (null!, null!);
             factsColumn.Column(factColumn =>
             {
                 factColumn.Row(line =>
@@ -145,7 +145,7 @@ public class RacePodiumScreen : UIScreen
         game.upsellManager.OnPostRace();
     }
 
-    public void SetupCards() => Ui.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
+    public void SetupCards() => UIBuilder.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
 
     /// <summary>Shows the three drivers one after another, beginning with the third.</summary>
     private IEnumerator<Wait> Reveal()
@@ -163,7 +163,7 @@ public class RacePodiumScreen : UIScreen
     /// <returns>Null if the team is hidden; its place in front of the podium then stays empty.</returns>
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry inResult)
     {
-        if (TeamBadgesAndColours.IsUnusedBot(inResult.teamFrontend)) return null;
+        if (TeamBadgesAndColours.IsBotExcludedFromRace(inResult.teamFrontend)) return null;
         var livery = inResult.teamFrontend.GetLiveryData();
         if (livery is { isTexturesLoaded: false }) CarRenderManager.instance.LoadLiveryTextures(livery);
         return livery;
@@ -302,7 +302,7 @@ public class UIRacePodiumDriverEntry : UIElement
     private Node mPodiumStep = null!;
     private bool mHasPlayedAudio;
 
-    protected override void Layout(Ui ui) => ui.Box(card =>
+    protected override void Layout(UIBuilder ui) => ui.Box(card =>
     {
         card.Put("Portrait", out portrait).BottomLeft(17, 0, PortraitSize, PortraitSize);
         portrait.Crop = Crop.FullWidthBust;
@@ -311,7 +311,7 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out var back);
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().GetNode(out playerSetActive);
-            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
+            own.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlaceBackground).At(12, 20, 76, 36);
             step.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).At(12, 25, 76, 26);
@@ -345,8 +345,8 @@ public class UIRacePodiumDriverEntry : UIElement
     public void Setup(RaceResultDriverEntry inResult)
     {
         var (team, driver) = (inResult.teamFrontend, inResult.driverCard);
-        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(team));
-        if (TeamBadgesAndColours.IsUnusedBot(team)) return;
+        this.SetActive(!TeamBadgesAndColours.IsBotExcludedFromRace(team));
+        if (TeamBadgesAndColours.IsBotExcludedFromRace(team)) return;
         states.SetActive(false);
 
         var own = team.isPlayersTeam;
@@ -358,9 +358,9 @@ public class UIRacePodiumDriverEntry : UIElement
         leader.SetActive(inResult.racePosition == 1);
 
         positionText.Color = own ? lightTextColor : darkTextColor;
-        mPlaceBackground.Color = own ? Theme.Dark2 : Theme.Bone;
+        mPlaceBackground.Color = own ? Theme.DarkNavy : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
-        profileWidget.Setup(CosmeticLooks.GetTeamProfile(team));
+        profileWidget.Setup(CosmeticLooks.GetTeamProfileCard(team));
         teamColour.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
         if (driver == null) return;
         flag.SetNationality(DriverCardFactory.CreateCardData(driver).Country);
@@ -383,7 +383,7 @@ public class PodiumCars : FrontendCarImage
 
     public CarPicture[] drawnCars;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         renderType = RenderMode.Podium;
         drawnCars = new CarPicture[3];

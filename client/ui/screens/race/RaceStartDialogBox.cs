@@ -13,12 +13,12 @@ public class RaceStartDialogBox : UIDialogBox
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Node.Rect.Height = 436;
         LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).GetNode(out calendarRaceObject);
         LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).GetNode(out playWithFriendsObject);
-        new Ui(playWithFriendsObject).Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
+        new UIBuilder(playWithFriendsObject).Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
         LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentCountryFlag, out mastersTournamentTrackImage).GetNode(out mastersTournamentObject);
         tournamentCountryFlag.SetActive(false);
         Sign(dialog, "cash", Texts.ExhibitionRace).GetNode(out exhibitionRaceObject);
@@ -33,7 +33,7 @@ public class RaceStartDialogBox : UIDialogBox
     private static PlacedElement LayoutCircuit(DialogFrame dialog, string mode, out Label name, out Flag flag, out CircuitOutlineGraphic circuit)
     {
         var place = dialog.Panel.Box().Fill().IgnoreLayout();
-        var ui = new Ui(place.Node);
+        var ui = new UIBuilder(place.Node);
         ui.Put("Circuit", out circuit).Fill(72, 56, 72, 204);
         circuit.Next = true;
         ui.Flag(out flag, 40).At(24, 24, 40, 28);
@@ -64,10 +64,10 @@ public class RaceStartDialogBox : UIDialogBox
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
-            trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+            trackImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
-            mastersTournamentTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
+            mastersTournamentTrackImage.Outline = CircuitDetailsLookup.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
         if (Mode == GameModes.PlayWithFriends) ShowLobbyRace();
         if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
         Open();
@@ -84,7 +84,7 @@ public class RaceStartDialogBox : UIDialogBox
         mMysteryCircuitIcon.SetActive(circuit == null);
         if (circuit == null) return;
         pwfFlag.SetNationality(circuit.Country);
-        pwfTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+        pwfTrackImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
     }
 
     /// <summary>Call when the countdown in a private room with friends has ended and the race is loading.</summary>

@@ -20,7 +20,7 @@ public class RankOverviewScreen : UIScreen
     private readonly Node[] _columns = new Node[RankGroupCount];
     private readonly UIRankPrizes[] _prizePanels = new UIRankPrizes[RankGroupCount];
 
-    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.Ranks;
         navBarSettings = new() { showContinueButton = false };
@@ -39,7 +39,7 @@ public class RankOverviewScreen : UIScreen
             }, 8).Grow();
         });
         badges = new UIRankOverviewWidget[1 + (RankGroupCount - 1) * RanksPerGroup];
-        page.Ui.ScrollRow(out scrollRect, row =>
+        page.Ui.ScrollableRow(out scrollRect, row =>
         {
             for (var (rankGroupIndex, first) = (0, 0); rankGroupIndex < RankGroupCount; rankGroupIndex++)
             {
@@ -78,7 +78,7 @@ public class RankOverviewScreen : UIScreen
         // Each group of ranks (such as silver) is a championship of its own. A player who is promoted gets the bonus that
         // belongs to the championship that he leaves, not to the new one.
         var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(RankGroupCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
-        for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++) _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
+        for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++) _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, PlayerRankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
     }
 
@@ -116,7 +116,7 @@ public class UIRankOverviewWidget : UIElement
     public ValueBar slider;
     private UIElementBackground _background = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         _background = ui.Node.Add<UIElementBackground>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
@@ -144,7 +144,7 @@ public class UIRankPrizes : UIElement
     public const float Height = 86;
     public Label firstPlaceReward, raceFee, promotionBonus;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Column(prizeList =>
@@ -154,7 +154,7 @@ public class UIRankPrizes : UIElement
             Line(prizeList, out promotionBonus, Texts.Promotion);
         }, 2).Fill(10, 7, 10, 7);
 
-        static void Line(Ui prizeList, out Label value, string name)
+        static void Line(UIBuilder prizeList, out Label value, string name)
         {
             prizeList.Box(line =>
             {

@@ -12,7 +12,7 @@ public class UIRankUpDriver : UIElement
     private int mXP, mTargetXP;
     private readonly AnimatedFloat mXPLerp = new();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 130;
         driverWidget = ui.Node.Add<UIDriver>();
@@ -121,7 +121,7 @@ public class RankUpScreen : UIScreen
 
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = PostRace.GetNavigationBarSettings();
         page.AddMainResultNumber(out positionLabel);
@@ -149,7 +149,7 @@ public class RankUpScreen : UIScreen
             }).GetNode(out sponsorObject);
             earningsList.Space(1).GetNode(out noSponsor);
         });
-        page.LayoutProgressPanel(progress =>
+        page.LayoutChampionshipProgressPanel(progress =>
         {
             progress.ValueRow(out championshipPoints, Texts.ChampionshipRaces).AlongTop(26, 16, 24, 24);
             progress.ValueRow(out championshipTarget, Texts.PointsToWin).AlongTop(26, 46, 24, 24);
@@ -250,13 +250,13 @@ public class RankUpScreen : UIScreen
         {
             case State.PopIntroParticles: raceCurrency?.PopParticles(null); break;
             case State.XP: DoDriverXP(); break;
-            case State.SponsorObjective: ShowSponsorResult(); break;
+            case State.SponsorObjective: ShowSponsorTargetResult(); break;
             case State.ChampionshipPoints when mBeatPreviousBest: DoChampionshipPoints(); break;
             case State.ChampionshipPoints or State.Continue: continueButtonInteractable = true; break;
         }
     }
 
-    private void ShowSponsorResult()
+    private void ShowSponsorTargetResult()
     {
         var race = Game.instance.sessionManager;
         var (target, isTargetMet) = (race.target.position, race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position);
@@ -335,7 +335,7 @@ public class UITempTraitModifiedWidget : UIElement
     public Icon traitIcon;
     public Node addedObject, removedObject;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(40, 32);
         ui.Icon(out traitIcon, "", 26).At(0, 3, 26, 26);

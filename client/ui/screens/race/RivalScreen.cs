@@ -14,7 +14,7 @@ public class RivalScreen : UIScreen
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = PreRace.GetNavigationBarSettings(title: false);
         page.Ui.Put("Car", out rivalCar).Fill(240, 300, 24, 60);
@@ -42,7 +42,7 @@ public class RivalScreen : UIScreen
         dontAddToBackStack = true;
         if (Rival is { } rival)
         {
-            rivalWidget.Setup(CosmeticLooks.GetTeamProfile(rival));
+            rivalWidget.Setup(CosmeticLooks.GetTeamProfileCard(rival));
             rivalCar.Show(rival, 1);
             for (var i = 0; i < mDrivers.Length; i++) mDrivers[i].Setup(rival, rival.GetCar(i).driver);
         }

@@ -21,12 +21,12 @@ public class SeriesSelectScreen : UIScreen
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.CareerLadder;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         SeriesSelectScreenSeries[] seriesWidgets = [];
-        page.Ui.ScrollRow(out scrollRect, row => seriesWidgets = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
+        page.Ui.ScrollableRow(out scrollRect, row => seriesWidgets = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
         (group.ShouldStretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
         series = seriesWidgets;
@@ -93,7 +93,7 @@ public class SeriesSelectScreenSeries : UIElement
     private Label mUnlockedCardsLabel = null!;
     private int mSeriesID;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.ShouldFitContentWidth, row.ShouldStretchChildren) = (16, true, true);
@@ -174,7 +174,7 @@ public class ChampionshipClassColumn : UIElement
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Width = 262;
         ui.Box(connectingLinesBox =>
@@ -292,7 +292,7 @@ public class SeriesItemButton : UIElement
 
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<EmptyStartingGridSlot>("Slot", out _).Fill();
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
@@ -372,7 +372,7 @@ public class SeriesItemButton : UIElement
         {
             var race = inChampionship.Races.ElementAtOrDefault(i);
             circuits[i].SetActive(race != null);
-            if (race != null) circuits[i].Outline = CircuitOutlinesAndTexts.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
+            if (race != null) circuits[i].Outline = CircuitDetailsLookup.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
         // Shows no progress in the first championship of the top tier, because every player starts there and nobody can complete it.

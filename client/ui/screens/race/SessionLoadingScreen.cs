@@ -23,7 +23,7 @@ public class SessionLoadingScreen : UIScreen
     private static float StartDelaySeconds => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
     private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out map).Fill();
@@ -38,7 +38,7 @@ public class SessionLoadingScreen : UIScreen
         }).BottomLeft(24, 140, 300, 250).On(Surface.Panel);
         page.Ui.Column(side =>
         {
-            side.Column(LayoutChampionship, 8).Pad(24).Fit().On(Surface.Panel).GetNode(out championshipMode);
+            side.Column(LayoutChampionship, 8).Pad(24).FitToContent().On(Surface.Panel).GetNode(out championshipMode);
             exhibitionMode = Mode(side, "cash", Texts.ExhibitionRace);
             playWithFriendsMode = Mode(side, "friends", Texts.RaceWithFriends);
             side.Add(out pwfFriendsGrid);
@@ -49,8 +49,8 @@ public class SessionLoadingScreen : UIScreen
             {
                 factsColumn.Row(circuitDetails.LayoutWeather).Height(26);
                 factsColumn.Body(out loadingHint);
-            }, 8).Pad(24).Fit().On(Surface.Panel);
-        }, 16).Fit().Right(24, 88, 352, 400);
+            }, 8).Pad(24).FitToContent().On(Surface.Panel);
+        }, 16).FitToContent().Right(24, 88, 352, 400);
         page.ProgressBar(out title, out progress).GetNode(out loadingContainer);
         page.Ui.Row(waitingRow =>
         {
@@ -59,7 +59,7 @@ public class SessionLoadingScreen : UIScreen
         }).BottomLeft(24, 60, 800, 40).GetNode(out waitingForPlayersContainer);
     });
 
-    private void LayoutChampionship(Ui championshipPanel)
+    private void LayoutChampionship(UIBuilder championshipPanel)
     {
         var card = championshipWidget = championshipPanel.Node.Add<UIChampionship>();
         championshipPanel.Row(row =>
@@ -85,13 +85,13 @@ public class SessionLoadingScreen : UIScreen
         }).Height(24).GetNode(out NotRacedObject);
     }
 
-    private static Node Mode(Ui side, string iconName, string name)
+    private static Node Mode(UIBuilder side, string iconName, string name)
     {
         side.Row(row =>
         {
             row.Icon(iconName, 26);
             row.Heading(name).Grow();
-        }, 12).Pad(24, 16, 24, 16).Fit().On(Surface.Panel).GetNode(out var mode);
+        }, 12).Pad(24, 16, 24, 16).FitToContent().On(Surface.Panel).GetNode(out var mode);
         return mode;
     }
 
@@ -173,7 +173,7 @@ public class SessionLoadingScreen : UIScreen
     public void UpdateStates(bool force)
     {
         if (!App.IsActive()) return;
-        var done = RaceAssets.instance.IsReady && !MultiplayerClient.instance.data.mIsReconnectingToRace;
+        var done = RaceLoader.instance.IsReady && !MultiplayerClient.instance.data.mIsReconnectingToRace;
         if (force || done != mIsDoneLoading)
         {
             mIsDoneLoading = done;
@@ -205,7 +205,7 @@ public class UISessionManagerTrackDetails : UIElement
     public Flag trackFlag;
     [IntentionallyNull("The page places it.")] public CircuitOutlineGraphic trackImage;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Flag(out trackFlag, 36).At(0, 8, 36, 25);
         ui.Title(out trackName).Fill(48);
@@ -216,6 +216,6 @@ public class UISessionManagerTrackDetails : UIElement
         if (Game.instance.sessionManager.mEventDetails?.circuit is not { } circuit) return;
         trackName.SetLocalisedText(circuit.Name);
         trackFlag?.SetNationality(circuit.Country);
-        if (trackImage != null) trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
+        if (trackImage != null) trackImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
     }
 }

@@ -7,7 +7,7 @@ public class SessionStandingsScreen : UIScreen
     public Toggle driverStandingsToggle;
     private bool mHasSeenDriverStandings;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Classification;
         page.Ui.Row(head =>

@@ -5,7 +5,7 @@ public class SponsorObjectiveResultScreen : UIScreen
     public Label playerPositionText, eventType;
     public Node succeededMarker, failedMarker;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.SponsorsTarget;
         page.Ui.Text(out eventType, Texts.Race, TextStyles.Title).At(24, 88, 600, 40);

@@ -6,7 +6,7 @@ public class SponsorObjectiveScreen : UIScreen
     public Label sessionType;
     public Node skipQualifyingOptions;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.SponsorsTarget;
         page.Ui.Text(out sessionType, Texts.Race, TextStyles.Title).At(24, 88, 600, 40);

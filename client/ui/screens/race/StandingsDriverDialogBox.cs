@@ -21,7 +21,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     private int mCarIndex;
     private LogoLook mLogo;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Close(out var closeButton);
@@ -75,7 +75,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void Show(RaceResultDriverEntry inDriverResult)
     {
         var team = inDriverResult.teamFrontend;
-        profileWidget.Setup(CosmeticLooks.GetTeamProfile(team));
+        profileWidget.Setup(CosmeticLooks.GetTeamProfileCard(team));
         driver.Setup(inDriverResult.driverCard);
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
@@ -107,7 +107,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     /// <summary>Requests the engine that an opponent has built himself, because only the backend knows it.</summary>
     public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
 
-    public void OnTitleDataResponse(DataByKeyReply inResult)
+    public void OnTitleDataResponse(ConfigOrPlayerDataReply inResult)
     {
         if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
     }

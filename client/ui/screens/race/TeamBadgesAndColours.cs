@@ -37,7 +37,7 @@ public static class TeamBadgesAndColours
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
     /// <summary>Returns the colours of the team with this name.</summary>
-    public static TeamColor GetColoursByTeamName(string name) => TeamColours.instance.teamColours[Array.FindIndex(RivalTeams.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
+    public static TeamColor GetColoursByTeamName(string name) => TeamColours.instance.teamColours[Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
     /// Chooses colours for the team with this name: the usual ones or, if another team in the
@@ -62,15 +62,15 @@ public static class TeamBadgesAndColours
     {
         if (team.GetLiveryData() is { } livery) return CarAppearanceLookup.GetLiveryLook(livery);
         var colour = GetTeamColours(team);
-        return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Dark1);
+        return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.DarkerNavy);
     }
 
     /// <summary>
     /// Whether a car isn't shown. In a race of friends without computer teams, the computer's cars still exist, but are
     /// hidden.
     /// </summary>
-    public static bool IsUnusedBot(Vehicle car) => car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsUnusedBot(team);
-    public static bool IsUnusedBot(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
+    public static bool IsBotExcludedFromRace(Vehicle car) => car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsBotExcludedFromRace(team);
+    public static bool IsBotExcludedFromRace(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 
     /// <summary>The rules of the current race; null if it has none of its own.</summary>
     public static ChampionshipRulesetData? CurrentRaceRules => MultiplayerGame.instance.circuitDetails is { } raceDetails ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID) : null;

@@ -7,7 +7,7 @@ public class TitleLoadingScreen : UIScreen
 
     private float mCurrentProgress, mTargetProgress, mStartTargetProgress;
 
-    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Put<GameTitleGraphic>("Title", out _).Fill().GetNode(out normalPanel);

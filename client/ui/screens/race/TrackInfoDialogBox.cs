@@ -18,10 +18,10 @@ public class UIHomeScreenCircuitDetails : Component
     protected override void OnDeactivate() => mCircuit = null;
 
     /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
-    public void LayoutWeatherAndTyres(Ui factsArea) => LayoutWeatherAndTyres(factsArea, true);
+    public void LayoutWeatherAndTyres(UIBuilder factsArea) => LayoutWeatherAndTyres(factsArea, true);
 
     /// <param name="shouldShowTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
-    public void LayoutWeatherAndTyres(Ui factsArea, bool shouldShowTyreNames)
+    public void LayoutWeatherAndTyres(UIBuilder factsArea, bool shouldShowTyreNames)
     {
         (tyreIcons, tyres) = (new TyreIcon[3], new Label[shouldShowTyreNames ? 3 : 0]);
         factsArea.Column(weather =>
@@ -46,18 +46,18 @@ public class UIHomeScreenCircuitDetails : Component
     }
 
     /// <summary>Lays out the circuit's climate and its chance of rain.</summary>
-    public void LayoutWeather(Ui row)
+    public void LayoutWeather(UIBuilder row)
     {
         row.Name(out climate);
         LayoutRainChance(row);
         row.Name(Texts.RainForSure).GetNode(out wetRaceContainer);
     }
 
-    public void LayoutRainChance(Ui row) => row.Row(chanceRow =>
+    public void LayoutRainChance(UIBuilder row) => row.Row(chanceRow =>
     {
         chanceRow.Icon("rain", 20, TextColour.Soft);
         chanceRow.Text(out chanceOfRain, "", TextStyles.NameMedium, TextColour.Soft);
-    }, 4).Fit(true, false).Pad(8, 0, 0, 0).Height(24).GetNode(out chanceOfRainContainer);
+    }, 4).FitToContent(true, false).Pad(8, 0, 0, 0).Height(24).GetNode(out chanceOfRainContainer);
 
     /// <param name="eventData">The event to which the race belongs, with its own weather and rules; null for other races.</param>
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
@@ -74,7 +74,7 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(trackLayout, inCircuit.GetTrackVariation());
         flag?.SetNationality(inCircuit.Country);
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
-        climate?.SetLocalisedText(CircuitOutlinesAndTexts.Climate(inCircuit.Climate));
+        climate?.SetLocalisedText(CircuitDetailsLookup.Climate(inCircuit.Climate));
 
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
@@ -89,7 +89,7 @@ public class UIHomeScreenCircuitDetails : Component
             tyres[i].SetActive(i < compounds.Length);
             if (i < compounds.Length) tyres[i].SetLocalisedText(TyreSet.GetNameKey((Compound)compounds[i]));
         }
-        if (trackOutline != null) trackOutline.Outline = CircuitOutlinesAndTexts.GetOutline(inCircuit);
+        if (trackOutline != null) trackOutline.Outline = CircuitDetailsLookup.GetOutline(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
         GameUtility.SetActive(trackTrait, trait != null);
         if (trait != null) trackTrait?.Setup(trait.name, trait.description, trait.icon[(trait.icon.IndexOf('_') + 1)..]);
@@ -108,7 +108,7 @@ public class TrackInfoDialogBox : UIDialogBox
 {
     public UIHomeScreenCircuitDetails trackInfo;
 
-    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListDialog(dialog =>
     {
         closesWithPage = true;
         var track = trackInfo = dialog.Panel.Node.Add<UIHomeScreenCircuitDetails>();
@@ -126,7 +126,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Row(row =>
         {
             row.Title(out track.trackName).Grow();
-            row.Tag(out track.trackLayout, "", Theme.NeutralBackgroundColour).Fit(true, false);
+            row.Tag(out track.trackLayout, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
         }).Height(40);
         content.Body(out var circuitDescription, "", TextColour.Bone);
         track.trackBio = [circuitDescription];

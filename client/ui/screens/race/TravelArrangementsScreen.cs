@@ -14,7 +14,7 @@ public class TravelArrangementsScreen : UIScreen
 
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.NextRace;
         page.FooterHeight = 96;
@@ -49,7 +49,7 @@ public class TravelArrangementsScreen : UIScreen
         playWithFriendsMode.SetActive(mGameMode == GameModes.PlayWithFriends);
         eventMode.SetActive(mGameMode == GameModes.Event);
         wmcMode.SetActive(mGameMode == GameModes.WMC);
-        if (mGameMode == GameModes.Championship) ShowBestResult();
+        if (mGameMode == GameModes.Championship) ShowOwnBestResultAtCircuit();
         for (var i = 0; i < travelArrangementsWidget.Length; i++)
         {
             travelArrangementsWidget[i].Setup(i);
@@ -58,7 +58,7 @@ public class TravelArrangementsScreen : UIScreen
         SetupRaceButton();
     }
 
-    private void ShowBestResult()
+    private void ShowOwnBestResultAtCircuit()
     {
         circuitDetails.Setup(ChampionshipProgress.GetCurrentRace());
         var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship), ChampionshipProgress.GetBestResultForCurrentRace());
@@ -116,7 +116,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
 
     private DriverInventoryItem? Driver => Game.instance.player.team.GetCar(mCarIndex).driver;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Tabs(tabs =>
         {
@@ -186,7 +186,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         if (!mHasContractExpired || Driver is not { } driver) return;
         var refusesToSign = driver.WillDriverNotSign();
         wontSignContract.SetActive(refusesToSign);
-        if (refusesToSign) wontSignDetailsText.Text = ContractFormat.GetRefusalText(driver);
+        if (refusesToSign) wontSignDetailsText.Text = ContractFormatter.GetRefusalText(driver);
         renewContract.SetActive(!refusesToSign && driver.willRenewContract);
         renegotiateContract.SetActive(!refusesToSign && !driver.willRenewContract);
         renewContractButton.Setup(driver.renewalPurchase, OnRenewContract, false);
@@ -232,7 +232,7 @@ public class TravelArrangeCardSlot : UIElement
     public Toggle toggle;
     private Action<TravelArrangeCardSlot>? mOnSelect;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, _ => { }).Fill();
         toggle.Changed.AddPermanent(OnChecked);

@@ -5,7 +5,7 @@ public class UITyreEntryFrontend : UIElement
     /// How many seconds a car may lose over the whole race by starting on this compound instead of the
     /// best one. If it loses more, the compound may be marked as unsuitable for the weather.
     /// </summary>
-    private const float MaxSecondsBehindBestTyre = 5;
+    private const float MaxRaceSecondsLostBySuitableTyre = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreIcon tyreRenderColor;
@@ -21,7 +21,7 @@ public class UITyreEntryFrontend : UIElement
 
     public Compound compound => mCompound;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Wheel", out tyreRenderColor).AlongLeft(248, 0, 0, 0);
         tyreRenderColor.ShowsWholeWheel = true;
@@ -31,7 +31,7 @@ public class UITyreEntryFrontend : UIElement
             {
                 name.Title(out tyreSetName);
                 name.Icon("upgrade", 22, TextColour.Good).GetNode(out var boostIcon);
-                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).Fit(true, false).GetNode(out var warning);
+                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).FitToContent(true, false).GetNode(out var warning);
                 (warningObject, statBoost) = ([warning], [boostIcon]);
             }, 12).Height(40);
             column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
@@ -91,10 +91,10 @@ public class UITyreEntryFrontend : UIElement
 
     /// <summary>
     /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
-    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxSecondsBehindBestTyre"/>.
+    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxRaceSecondsLostBySuitableTyre"/>.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxSecondsBehindBestTyre;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxRaceSecondsLostBySuitableTyre;
 
     public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
@@ -106,7 +106,7 @@ public class UITyreEntryFrontend : UIElement
         var speed = GetSpeedSegmentCount(mCompound);
         (speedSlider.FilledCount, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.SetLocalisedText(Texts.OfSeven, speed);
-        if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, WaterPercentage, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(mCompound)));
+        if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, TrackWaterPercentage, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(mCompound)));
         recommendedWaterLevelText.Color = IsWeatherAppropriate(mTyrePlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
@@ -125,7 +125,7 @@ public class UITyreEntryFrontend : UIElement
 
     public static int GetSpeedSegmentCount(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
-    private static int WaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
+    private static int TrackWaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
     public static string GetLapRangeText(int car, Compound compound) => RaceHudValues.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
 }
@@ -139,7 +139,7 @@ public class UIDeckSelectTyreToggle : UIElement
 
     public Compound compound { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(148, 176);
         ui.Add(out icon).Fill();
@@ -186,7 +186,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public bool isOpen => Node.IsSwitchedOn && !mIsClosing;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         Button closeIconButton = null!;
         ui.Row(head =>
@@ -280,7 +280,7 @@ public class UIFrontendTyre : UIElement
     public Label tyreName;
     public TyreIcon tyreIcon;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Put("Tyre", out tyreIcon).AlongLeft(32);
@@ -299,7 +299,7 @@ public class UIFrontendCircuitTyreOptions : UIElement
 {
     public UIFrontendTyre firstOption, secondOption, thirdOption;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Row(row =>
@@ -310,5 +310,5 @@ public class UIFrontendCircuitTyreOptions : UIElement
         }).Fill();
     }
 
-    public void Setup() => Ui.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.DryCompounds], (option, compound) => option.Setup(compound));
+    public void Setup() => UIBuilder.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.DryCompounds], (option, compound) => option.Setup(compound));
 }

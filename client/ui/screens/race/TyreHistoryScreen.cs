@@ -5,7 +5,7 @@ public class TyreHistoryScreen : UIScreen
     public Node[] tyresAvailable = [];
     public Node toggles;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.TyresAndLaps;
         page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 24, 80);

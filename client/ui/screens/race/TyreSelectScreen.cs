@@ -15,7 +15,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     private TwoCarsPage _page = null!;
     private bool _areTyresSubmitted;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.StartingTyres;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
@@ -109,7 +109,7 @@ public class UITyreScreenTyreWidget : UIElement
     public string DriverName => mDriver?.lastName ?? "";
     public static bool ArePitStopsAllowed => Game.instance.sessionManager.raceRules.IsRuleActive(RuleType.Pitting);
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         driver = ui.Node.Add<UIDriver>();
         ui.Column(column =>
@@ -187,19 +187,19 @@ public class UITyreScreenTyreWidget : UIElement
 }
 
 /// <summary>The current weather, the water on the track, and the next change of the weather within the range of the forecast.</summary>
-public sealed class WeatherForecastRow(Ui row)
+public sealed class WeatherForecastRow(UIBuilder row)
 {
-    private readonly (UIWeatherIcon Icon, Label Label) _currentWeather = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _currentWeatherWidgets = Part(row);
     private readonly Label _waterLabel = LayoutWaterLabel(row);
-    private readonly (UIWeatherIcon Icon, Label Label) _nextWeatherChange = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _nextWeatherWidgets = Part(row);
 
-    private static Label LayoutWaterLabel(Ui row)
+    private static Label LayoutWaterLabel(UIBuilder row)
     {
         row.TextLine(out var label);
         return label;
     }
 
-    private static (UIWeatherIcon, Label) Part(Ui row)
+    private static (UIWeatherIcon, Label) Part(UIBuilder row)
     {
         row.Add(out UIWeatherIcon icon).Size(22, 22);
         row.TextLine(out var label, "", TextColour.Bone);
@@ -212,14 +212,14 @@ public sealed class WeatherForecastRow(Ui row)
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
         var visibleLapCount = Math.Min(laps, MiniWeatherForecastWidget.Range);
         var isRainingNow = IsRaining(0);
-        Show(_currentWeather, 0, isRainingNow ? Texts.RainNow : Texts.DryNow);
+        Show(_currentWeatherWidgets, 0, isRainingNow ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
         _waterLabel.SetActive(water > 0);
         _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isRainingNow);
-        if (change > 0) Show(_nextWeatherChange, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (visibleLapCount == laps && !isRainingNow) Show(_nextWeatherChange, 0, Texts.DryRace);
-        else Show(_nextWeatherChange, 0, Texts.WeatherHolds, visibleLapCount);
+        if (change > 0) Show(_nextWeatherWidgets, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (visibleLapCount == laps && !isRainingNow) Show(_nextWeatherWidgets, 0, Texts.DryRace);
+        else Show(_nextWeatherWidgets, 0, Texts.WeatherHolds, visibleLapCount);
 
         RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
         bool IsRaining(int lap) => GetRain(lap) != RainType.None;

@@ -7,7 +7,7 @@ public class UIOpponentDriver : UIElement
     public Label lastName, rating;
     public Flag flag;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 208;
         ui.Node.Add<UIElementBackground>();

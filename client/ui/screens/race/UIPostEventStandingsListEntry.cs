@@ -8,7 +8,7 @@ public class UIPostEventStandingsListEntry : UIElement
     public Button button;
     private RaceResultDriverEntry? mDriverResults;
 
-    protected override void Layout(Ui ui) => ui.ClickableBox(out button, row =>
+    protected override void Layout(UIBuilder ui) => ui.ClickableBox(out button, row =>
     {
         row.Put("Ground", out backing).Fill();
         backing.Color = Theme.NeutralBackgroundColour;
@@ -57,14 +57,14 @@ public class UIPostEventStandingsList : UIElement
 {
     public UIGridList list;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out list).Fill();
         var rows = list.Node.Add<VerticalGroup>();
         (rows.Spacing, rows.ShouldStretchChildren) = (1, true);
         list.itemTemplate = new(static parent =>
         {
-            var row = Ui.Make<UIPostEventStandingsListEntry>(parent);
+            var row = UIBuilder.Make<UIPostEventStandingsListEntry>(parent);
             new PlacedElement(row.Node).Grow();
             return row;
         });

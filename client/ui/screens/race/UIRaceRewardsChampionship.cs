@@ -15,11 +15,11 @@ public class UIRaceRewardsChampionship : UIElement
     public UIRankBadge currentRankBadge, nextRankBadge;
     private ChampionshipClassBadge mNextClassBadge = null!;
     private Node mNextTierIcon = null!;
-    private Label mRankBonus = null!, mRankPoints = null!;
+    private Label mPromotionCashBonus = null!, mRankPoints = null!;
     private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mPointsAtBarStart;
     private Mode mMode;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         championshipWidget = ui.Node.Add<UIChampionship>();
@@ -66,7 +66,7 @@ public class UIRaceRewardsChampionship : UIElement
         {
             done.Icon("medal", 28, TextColour.Amber);
             done.Text(out _, Texts.PromotedTitle, TextStyles.NameLarge, TextColour.Amber);
-            done.Heading(out mRankBonus);
+            done.Heading(out mPromotionCashBonus);
         }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out promoted);
         promoted.Get<Animator>()!.Add("Pop", CommonNodeAnimations.Pop);
     }
@@ -102,7 +102,7 @@ public class UIRaceRewardsChampionship : UIElement
         var progress = Game.instance.player.playerChampionshipData;
         if (progress.currentChampionship is not { } championship) return;
         (mMode, mPointsAtBarStart) = (Mode.Championship, 0);
-        mRankBonus.SetActive(false);
+        mPromotionCashBonus.SetActive(false);
         (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, progress.GetTotalChampionshipPoints(championship), rewards.Pts);
         championshipWidget.Setup(championship);
         seriesWidget.Setup(progress.currentSeries);
@@ -114,7 +114,7 @@ public class UIRaceRewardsChampionship : UIElement
         // If promotion would take more than ten races like this one, shows the missing points
         // instead of the number of races, because so high a number would discourage the player.
         if (missingPoints > mPointsToAdd * MaxShownRacesToPromotion) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
-        else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormat.FormatRaceCount((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
+        else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormatter.FormatRaceCount((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 
@@ -136,9 +136,9 @@ public class UIRaceRewardsChampionship : UIElement
         // Shows the bonus for a new rank. The bonus for a new class is shown on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;
         var bonus = rewards.ChampID is { } newChampionshipID && progress is { data: { } championshipProgress, currentChampionship: { } left }
-            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? RankRules.GetPromotionBonus(championshipProgress, left, championship) : 0;
-        mRankBonus.SetActive(bonus > 0);
-        mRankBonus.Text = GameUtility.Cash(bonus, true);
+            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? PlayerRankRules.GetPromotionBonus(championshipProgress, left, championship) : 0;
+        mPromotionCashBonus.SetActive(bonus > 0);
+        mPromotionCashBonus.Text = GameUtility.Cash(bonus, true);
         Show(mPreviousPoints);
     }
 

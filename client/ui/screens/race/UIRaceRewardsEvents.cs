@@ -6,7 +6,7 @@ public class UIRaceRewardsMastersTournament : UIElement
     public UIDayResult[] results;
     public Label total;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Heading(Texts.RacesOfToday).AlongTop(26, 16, 24, 240);
@@ -47,7 +47,7 @@ public class UIRaceRewardsEvents : UIElement
     private Label _eventName = null!, _prizesLabel = null!;
     private Node _wonPrizesRow = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
@@ -84,7 +84,7 @@ public class UIRaceRewardsEvents : UIElement
         ladderProgress.SetActive(next != null);
         nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
         if (next != null) (pointsSlider.Value, pointsSlider.RecentChange) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
-        if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price) ShowStars(stars, pointsWon, price, prize.NameCVNID);
+        if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price) ShowStarsSavedForLivery(stars, pointsWon, price, prize.NameCVNID);
 
         // Returns a prize as text. If the player already had the cosmetic item, returns the tokens that he got instead.
         string GetPrizeText(EventLadderLevel step) =>
@@ -111,7 +111,7 @@ public class UIRaceRewardsEvents : UIElement
     }
 
     /// <summary>In events that pay stars: shows how many stars the player has, and how many the livery in the event's shop costs.</summary>
-    private void ShowStars(int stars, int starsWon, int price, string livery)
+    private void ShowStarsSavedForLivery(int stars, int starsWon, int price, string livery)
     {
         ladderProgress.SetActive(true);
         pointsSlider.Value = Math.Min(1, stars / (float)price);

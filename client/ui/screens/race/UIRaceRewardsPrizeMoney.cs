@@ -10,7 +10,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     /// <summary>The height that this panel needs for the lines that it shows after the current race.</summary>
     public float NeededHeight => HeaderHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSwitchedOn));
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Column(earningsList =>

@@ -11,7 +11,7 @@ public class UIRaceRewardsStandings : UIElement
     private ValueBar[] mXPBars = null!;
     private int mTeamPoints;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Rays", out mBackground).Fill();
         ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberFontScaler>();
@@ -32,7 +32,7 @@ public class UIRaceRewardsStandings : UIElement
         for (var i = 0; i < 2; i++) Driver(ui, i);
     }
 
-    private void Driver(Ui ui, int index) => ui.Box(row =>
+    private void Driver(UIBuilder ui, int index) => ui.Box(row =>
     {
         row.Put("Head", out mDriverPortraits[index]).AlongLeft(108);
         mDriverPortraits[index].Corner = Theme.PanelCornerRadius;
@@ -76,7 +76,7 @@ public class UIRaceRewardsStandings : UIElement
     /// </summary>
     protected override void OnDeactivate() => GameAccessForUI.Current.StopSound("moneyGain");
 
-    public void ShowTeamNameAndPoints(bool points)
+    public void ShowTeamWithOptionalPoints(bool points)
     {
         GameUtility.SetActive(championshipObjects, points);
         mTeamName.Text = Game.instance.player.teamName;

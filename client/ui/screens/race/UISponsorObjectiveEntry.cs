@@ -7,7 +7,7 @@ public class UISponsorObjectiveEntry : UIElement
 
     public int target { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Box(slot =>
         {

@@ -8,22 +8,22 @@ public class UnlocksDialogBox : UIDialogBox
     public DriverCard[] drivers;
     public StrategyCard[] strategies;
 
-    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListDialog(dialog =>
     {
         dialog.Title(Texts.NewCards);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Scroll(out _, list =>
+        dialog.Content.ScrollableColumn(out _, list =>
         {
             list.Column(column =>
             {
                 column.Heading(out driversTitle);
-                column.Grid(grid => drivers = grid.AddMany<DriverCard>(6), 224, 312, 2, 16).Fit();
+                column.Grid(grid => drivers = grid.AddMany<DriverCard>(6), 224, 312, 2, 16).FitToContent();
             }, 12).GetNode(out driversObject);
             list.Column(column =>
             {
                 column.Heading(out strategiesTitle);
-                column.Grid(grid => strategies = grid.AddMany<StrategyCard>(4), 236, 324, 2, 16).Fit();
+                column.Grid(grid => strategies = grid.AddMany<StrategyCard>(4), 236, 324, 2, 16).FitToContent();
             }, 12).GetNode(out strategiesObject);
         }, 24).Grow();
     });
@@ -35,9 +35,9 @@ public class UnlocksDialogBox : UIDialogBox
         var driverList = (inShowDataForWholeChampionship ? series.GetAllDriversUnlocked() : series.GetDriversUnlockedAtClass(place)) ?? [];
         var strategyList = (inShowDataForWholeChampionship ? series.GetAllStrategiesUnlocked() : series.GetStrategiesUnlockedAtClass(place)) ?? [];
         Head(driversObject, driversTitle, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
-        Ui.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverCardData.FromDriver(driver)));
+        UIBuilder.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverCardData.FromDriver(driver)));
         Head(strategiesObject, strategiesTitle, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
-        Ui.Fill(ref strategies, strategyList, ShowStrategy);
+        UIBuilder.Fill(ref strategies, strategyList, ShowStrategy);
         Open();
     }
 

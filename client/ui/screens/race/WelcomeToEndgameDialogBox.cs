@@ -6,7 +6,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
     public Label info, copper1, bronze3, bronze2;
     private ChampionshipData? mChampionship;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Sign("crown", TextColour.Amber);
         dialog.Title(Texts.EndGameTitle);
@@ -23,7 +23,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             continueButton = buttons.MainButton(Texts.Join).GetFirstButton();
         });
 
-        static Label Rank(Ui row, GameEnums.RankGroup group, int steps)
+        static Label Rank(UIBuilder row, GameEnums.RankGroup group, int steps)
         {
             Label name = null!;
             row.Box(slot =>

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>The lowest, highest and average value of a stat in a championship. Calculated once per championship.</summary>
-public sealed class ChampionshipStatRange
+public sealed class StatRangeWithinChampionship
 {
     public int ChampionshipChecked = int.MinValue, ChampionshipMin, ChampionshipMax, ChampionshipAverage;
     public int EngineerOvrAverage, StaffAverage;
@@ -11,9 +11,9 @@ public sealed class ChampionshipStatRange
 
 public sealed partial class Services
 {
-    internal ChampionshipStatRange ChampionshipCarPerformanceRange { get; } = new();
-    internal ChampionshipStatRange ChampionshipDriverRatingRange { get; } = new();
-    internal ChampionshipStatRange ChampionshipStaffStrengthRange { get; } = new();
+    internal StatRangeWithinChampionship ChampionshipCarPerformanceRange { get; } = new();
+    internal StatRangeWithinChampionship ChampionshipDriverRatingRange { get; } = new();
+    internal StatRangeWithinChampionship ChampionshipStaffStrengthRange { get; } = new();
 }
 
 /// <summary>Compares a stat of the player's team with the usual range in his championship.</summary>
@@ -32,13 +32,13 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected abstract string Name { get; }
     protected abstract string Sign { get; }
-    protected abstract ChampionshipStatRange Range { get; }
+    protected abstract StatRangeWithinChampionship Range { get; }
     protected abstract UIScreenType ScreenToImproveStat { get; }
-    protected virtual int ImprovementScreenUnlockTier => 0;
+    protected virtual int ButtonUnlockTier => 0;
 
     protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, press => press.Column(column =>
@@ -65,7 +65,7 @@ public abstract class UIChampionshipStatComparision : UIElement
     {
         Init();
         Display();
-        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= ImprovementScreenUnlockTier;
+        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= ButtonUnlockTier;
     }
 
     /// <summary>Calculates the lowest, highest and average value again if the player has moved to another championship.</summary>
@@ -118,7 +118,7 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Car;
     protected override string Sign => "speed";
-    protected override ChampionshipStatRange Range => Services.Current.ChampionshipCarPerformanceRange;
+    protected override StatRangeWithinChampionship Range => Services.Current.ChampionshipCarPerformanceRange;
     protected override UIScreenType ScreenToImproveStat => UIScreenType.CarScreen;
 
     protected override void Init()
@@ -139,7 +139,7 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Drivers;
     protected override string Sign => "helmet";
-    protected override ChampionshipStatRange Range => Services.Current.ChampionshipDriverRatingRange;
+    protected override StatRangeWithinChampionship Range => Services.Current.ChampionshipDriverRatingRange;
     protected override UIScreenType ScreenToImproveStat => UIScreenType.DriverScreen;
 
     protected override void Init() => Range.Set(Championship.DriverOVRMin, Championship.DriverOVRMax);
@@ -156,9 +156,9 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
 {
     protected override string Name => Texts.Factory;
     protected override string Sign => "building";
-    protected override ChampionshipStatRange Range => Services.Current.ChampionshipStaffStrengthRange;
+    protected override StatRangeWithinChampionship Range => Services.Current.ChampionshipStaffStrengthRange;
     protected override UIScreenType ScreenToImproveStat => UIScreenType.HireStaffScreen;
-    protected override int ImprovementScreenUnlockTier => Headquarters.StaffUnlockTier;
+    protected override int ButtonUnlockTier => Headquarters.StaffUnlockTier;
 
     protected override void Init()
     {
@@ -175,7 +175,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     /// Calculates what the teams in the player's championship have: the lowest and the highest sum of the engineer's rating
     /// and the number of staff, and the average of each.
     /// </summary>
-    public static ChampionshipStatRange CalculateHQAverages()
+    public static StatRangeWithinChampionship CalculateHQAverages()
     {
         var (range, championship) = (Services.Current.ChampionshipStaffStrengthRange, Championship);
         range.Set(championship.EngineerMin + championship.StaffMin, championship.EngineerMax + championship.StaffMax);

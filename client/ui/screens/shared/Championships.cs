@@ -101,7 +101,7 @@ public class UIChampionship : Component
     }
 }
 
-public sealed partial class Ui
+public sealed partial class UIBuilder
 {
     /// <summary>Adds a championship's logo, centred and in its own proportions.</summary>
     public PlacedElement ChampionshipLogo(out Image logo)
@@ -178,7 +178,7 @@ public class ChampionshipStanding : UIElement
     public UIChampionship championship;
     public UISeries series;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 64;
         series = ui.Node.Add<UISeries>();
@@ -234,7 +234,7 @@ public class UISeries : Component
         if (trophy != null)
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.BackgroundBottomColour) = (PartOrTrophy.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
+            (trophy.Kind, trophy.Top, trophy.BackgroundBottomColour) = (PartOrTrophy.Trophy, Theme.Mix(Theme.DarkerNavy, colour, .3f), Theme.Mix(Theme.DarkerNavy, colour, .75f));
             (trophy.Glow, trophy.MainColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.SetLocalisedText(series.Description);

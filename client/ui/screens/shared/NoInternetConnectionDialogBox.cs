@@ -11,7 +11,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     public Button quitButton;
     private Label _reasonLabel = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(Texts.NoConnectionTitle);
@@ -34,7 +34,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     public void Show()
     {
-        var isBackendInOtherProcess = Services.Current.Backend is JoinedGameBackend;
+        var isBackendInOtherProcess = Services.Current.Backend is SharedBackendClient;
         _reasonLabel.SetLocalisedText(isBackendInOtherProcess ? Texts.NeighbourGone : Texts.ConnectionAwaited);
         quitButton.Node.Parent!.SetActive(isBackendInOtherProcess);
         Open();

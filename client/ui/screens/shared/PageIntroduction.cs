@@ -9,7 +9,7 @@ public abstract class PageIntroduction : FullScreenTooltip
     private const int MaxVisibleLines = 3;
 
     /// <param name="number">The ID under which the game remembers that the player has read this introduction.</param>
-    protected void LayoutIntroduction(Ui ui, int number, Action<Ui> layoutIcon, string title, params (string Icon, string Text)[] lines)
+    protected void LayoutIntroduction(UIBuilder ui, int number, Action<UIBuilder> layoutIcon, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
         ui.Put<Graphic>("Scrim", out var scrim).Fill();
@@ -22,12 +22,12 @@ public abstract class PageIntroduction : FullScreenTooltip
             if (lines.Length <= MaxVisibleLines) LayoutTextLines(texts);
             else
             {
-                texts.Scroll(out var view, LayoutTextLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
+                texts.ScrollableColumn(out var view, LayoutTextLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
                 stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
             }
             texts.Space(4);
             texts.Box(footer => footer.MainButton(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Height(56);
-        }, LineGap).Pad(24).Fit().Centre(520, 0).On(Surface.Dialog);
+        }, LineGap).Pad(24).FitToContent().Centre(520, 0).On(Surface.Dialog);
         var animator = ui.Node.Add<Animator>();
         animator.DefaultState = IntroAnimation;
         animator.Add(IntroAnimation, new Motion(IntroSeconds, (node, t) =>
@@ -39,7 +39,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         }));
         animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
-        void LayoutTextLines(Ui column)
+        void LayoutTextLines(UIBuilder column)
         {
             foreach (var (icon, text) in lines)
             {

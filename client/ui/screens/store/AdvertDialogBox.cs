@@ -11,7 +11,7 @@ public class AdvertDialogBox : UIDialogBox
     private Action<bool>? mOnClosed;
     private double mEndTime;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(760, 480, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(760, 480, dialog =>
     {
         dialog.Panel.ClickableBox(out sponsorBoardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
         dialog.Panel.Text(out sponsorText, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);

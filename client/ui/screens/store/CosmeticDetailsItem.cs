@@ -8,7 +8,7 @@ public class CosmeticDetailsItem : UIElement
     public Label motto;
     public Graphic rarityImageToColour;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Rarity", out rarityImageToColour).Fill();
         ui.Put("Logo", out profile).Centre(96, 96);

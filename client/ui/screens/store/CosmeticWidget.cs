@@ -18,7 +18,7 @@ public class CosmeticWidget : UIElement
     private bool mIsEngineColour;
     private Action mOnBought = () => { };
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(176, 216);
         ui.Node.Add<UIElementBackground>();

@@ -12,7 +12,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
     private Node mPackGrid = null!;
     private string FormatAmount(int amount) => currency == CurrencyType.Money ? GameUtility.Cash(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Content.Row(head =>

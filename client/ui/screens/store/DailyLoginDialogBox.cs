@@ -17,7 +17,7 @@ public class DailyLoginDialogBox : UIDialogBox
 
     private static DailyLoginManager DailyRewardsManager => Game.instance.dailyLoginManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(1088, Height, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(1088, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         mPanel = dialog.Panel.Node;
@@ -47,7 +47,7 @@ public class DailyLoginDialogBox : UIDialogBox
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardLooks.GetAppearance(reward), ToRewardState(DailyRewardsManager.GetFreeRewardState(i)), DailyRewardsManager.isReadyToClaim, DailyRewardsManager.IsTodaysReward(i), OnClaimButton);
+            if (reward != null) days[i].Setup(i, RewardLooks.GetLook(reward), ToRewardState(DailyRewardsManager.GetFreeRewardState(i)), DailyRewardsManager.isReadyToClaim, DailyRewardsManager.IsTodaysReward(i), OnClaimButton);
         }
         nextRewardCountdownRow.SetActive(!DailyRewardsManager.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -68,7 +68,7 @@ public class DailyLoginDialogBox : UIDialogBox
             cell.SetActive(reward != null);
             if (reward == null) continue;
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
-            cell.Setup(RewardLooks.GetAppearance(reward), state switch
+            cell.Setup(RewardLooks.GetLook(reward), state switch
             {
                 DailyLoginAdRewardState.Active => RewardState.Ready,
                 DailyLoginAdRewardState.Complete => RewardState.Claimed,
@@ -132,7 +132,7 @@ public class DailyLoginDayEntry : UIElement
     public Label amount;
     public Button button;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Text(out dayLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18);
         ui.Add(out reward).Fill(0, 26);

@@ -9,7 +9,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     public UIMainPurchaseButton purchaseButton;
     private Action? mAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Sign("cog", TextColour.Bad);

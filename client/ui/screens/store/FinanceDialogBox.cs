@@ -25,7 +25,7 @@ public class UITransactionEntry : UIElement
     public Node moneyObject, tokensObject, staffObject, tournamentTokensObject, eventCurrencyObject;
     public Node[] developmentItemsObjects;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 52;
         ui.Row(row =>
@@ -41,7 +41,7 @@ public class UITransactionEntry : UIElement
         }, 8).Fill();
     }
 
-    internal static Node LayoutColumn(Ui row, out Label label, float width = TransactionColumns.WideColumnWidth)
+    internal static Node LayoutColumn(UIBuilder row, out Label label, float width = TransactionColumns.WideColumnWidth)
     {
         row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).GetLabel(out label).GetNode(out var column);
         return column;
@@ -91,12 +91,12 @@ public class FinanceDialogBox : UIDialogBox
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialTypeCount];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
-    private BalanceChangeAnimation[]? mPaymentAnimations;
+    private WalletAmountAnimation[]? mPaymentAnimations;
     private Node mPanel = null!;
     private Action? mConfirmAction;
     private Func<Transaction>? mGetCurrentPrice;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
         mPanel = dialog.Panel.Node;
@@ -129,7 +129,7 @@ public class FinanceDialogBox : UIDialogBox
         });
     });
 
-    private static Node Head(Ui headers, string text, float width = TransactionColumns.WideColumnWidth)
+    private static Node Head(UIBuilder headers, string text, float width = TransactionColumns.WideColumnWidth)
     {
         headers.Small(out var label, text, TextColour.Faint).Width(width).GetNode(out var head);
         label.Horizontal = Align.End;
@@ -155,10 +155,10 @@ public class FinanceDialogBox : UIDialogBox
 
     private void ShowPrice(Transaction transaction)
     {
-        mGetCurrentPrice = transaction.getCurrentCosts;
+        mGetCurrentPrice = transaction.recalculateTransaction;
         CalculateTotals(transaction);
         transactionEntry.Setup(transaction);
-        ShowColumns(transaction);
+        ShowCostColumnsFor(transaction);
         ShowRemainingBalance();
     }
 
@@ -184,7 +184,7 @@ public class FinanceDialogBox : UIDialogBox
     /// Shows only the columns that the transaction needs. They differ for
     /// payments with materials, payments in tournament tokens, and all others.
     /// </summary>
-    private void ShowColumns(Transaction transaction)
+    private void ShowCostColumnsFor(Transaction transaction)
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
 

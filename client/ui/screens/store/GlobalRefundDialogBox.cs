@@ -5,7 +5,7 @@ public class GlobalRefundDialogBox : UIDialogBox
 {
     public RewardCell gift;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Panel.Add(out gift).AlongTop(220, 60, 48, 48).IgnoreLayout();

@@ -11,7 +11,7 @@ public class LiveryStoreDealsWidget : UIElement
 
     private static int CurrentDayIndex => Game.instance.titleDataManager.GetDailyIndex();
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(264, 60);
         ui.ClickableBox(out storeButton, buttonBox => buttonBox.Row(row =>
@@ -38,7 +38,7 @@ public class LiveryStoreDealsWidget : UIElement
 
     private void ShowNotification()
     {
-        var liveryCount = StoreOffers.GetTodaysLiveries().Count;
+        var liveryCount = StoreItemAvailability.GetTodaysLiveries().Count;
         notificationText.SetLocalisedText(mLastViewedDayIndex != CurrentDayIndex && liveryCount > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, liveryCount);
     }
 

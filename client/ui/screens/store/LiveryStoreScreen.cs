@@ -20,13 +20,13 @@ public class LiveryStoreScreen : UIScreen
     private DateTime mRefreshTime;
 
     public override bool shouldFadeInOnReturn => true;
-    public override bool isPrepared => StoreOffers.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitiallySelectedLivery ?? first);
+    public override bool isPrepared => StoreItemAvailability.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitiallySelectedLivery ?? first);
 
     /// <summary>Opens the page with this livery selected.</summary>
     public static void OpenWithLivery(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitiallySelectedLivery = livery);
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -38,7 +38,7 @@ public class LiveryStoreScreen : UIScreen
             countdownRow.Name(out storeTimer);
         }, 8, Align.End).Right(24, 96, 400, 24);
 
-        page.Ui.ScrollRow(out scrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
+        page.Ui.ScrollableRow(out scrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [mTemplate.Create(scrollRect.Content)];
@@ -67,7 +67,7 @@ public class LiveryStoreScreen : UIScreen
     {
         base.Refresh();
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
-        var liveries = StoreOffers.GetTodaysLiveries();
+        var liveries = StoreItemAvailability.GetTodaysLiveries();
         var shownLivery = mSelected?.livery;
         var selectedIndex = Math.Max(0, liveries.IndexOf(shownLivery ?? mInitiallySelectedLivery!));
         while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Create(scrollRect.Content));

@@ -20,7 +20,7 @@ public class LiveryStoreWidget : UIElement
     public LiveryPropertiesEntry livery { get; private set; } = new();
     public State state { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(156, 132);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, choiceBox => choiceBox.Box(card =>

@@ -3,7 +3,7 @@ public abstract class OfferDialogBox : UIDialogBox
 {
     public StoreScreenMainOffer bundleItem;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(512, 556, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(512, 556, dialog =>
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();

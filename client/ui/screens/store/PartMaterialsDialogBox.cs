@@ -5,7 +5,7 @@ public class PartMaterialsDialogBox : UIDialogBox
 {
     public UIOwnedMaterial[] devItems;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.Materials);
@@ -36,7 +36,7 @@ public class PartMaterialsDialogBox : UIDialogBox
 /// <summary>One of the nine materials in the dialog, with the amount that the player has.</summary>
 public sealed class UIOwnedMaterial : UIDevItem
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Edge", out SlantedStripe edge).AlongTop(4, 0, 4, 4);

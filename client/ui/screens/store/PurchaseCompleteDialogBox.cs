@@ -15,7 +15,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     private Action? mOnClosed;
     private bool mHasPoppedParticles;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, Height, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(560, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
@@ -44,7 +44,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     public void Show(Payout payout, string name = "", Action? then = null)
     {
         (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
-        var receivedRewards = RewardLooks.GetAppearance(payout).ToList();
+        var receivedRewards = RewardLooks.GetLook(payout).ToList();
         mainItem.SetActive(receivedRewards.Count > 0);
         if (receivedRewards.Count > 0) mainItem.Setup(receivedRewards[0].Face);
         if (name.Length > 0) itemName.SetLocalisedText(name);
@@ -105,7 +105,7 @@ public class PurchaseCompleteItem : UIElement
 {
     public RewardCell cell;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(76, 96);
         ui.Add(out cell).Fill();

@@ -1,7 +1,7 @@
 /// <summary>Says that the player can't buy anything while he waits for a race.</summary>
 public class PurchasesDisabledDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("lock", TextColour.Bad);
         dialog.Title(Texts.PurchasesWaitTitle);

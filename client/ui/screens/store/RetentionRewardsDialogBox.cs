@@ -18,7 +18,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private static AdvertRewardsManager AdvertRewards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Close(out var closeButton);
@@ -56,7 +56,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private void Setup()
     {
         var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
-        Ui.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.GetAppearance(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
+        UIBuilder.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.GetLook(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
         text.SetLocalisedText(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText,
@@ -67,10 +67,10 @@ public class RetentionRewardsDialogBox : UIDialogBox
         timerObject.SetActive(state == FreeRewardState.Collected);
         timer.Set(Free.GetNextCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
 
-        ShowAdverts();
+        ShowAdvertRewards();
     }
 
-    private void ShowAdverts()
+    private void ShowAdvertRewards()
     {
         var hasAdverts = false;
         for (var i = 0; i < adEntries.Length; i++)
@@ -78,7 +78,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             var (index, reward, state) = (i, AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault(), AdvertRewards.GetAdRewardState(i));
             adEntries[i].SetActive(reward != null);
             hasAdverts |= reward != null;
-            if (reward != null) adEntries[i].Setup(RewardLooks.GetAppearance(reward), state switch
+            if (reward != null) adEntries[i].Setup(RewardLooks.GetLook(reward), state switch
             {
                 AdvertRewardState.Ready => RewardState.Ready,
                 AdvertRewardState.Collected => RewardState.Claimed,
@@ -115,7 +115,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not { } dialog) return;
             dialog.Show();
             var card = dialog.adEntries[Math.Min(next, Cards - 1)];
-            card.Setup(RewardLooks.GetAppearance(reward), RewardState.Ready);
+            card.Setup(RewardLooks.GetLook(reward), RewardState.Ready);
             payout.FlyToWallet(card.Node, dialog.Setup);
         });
     }

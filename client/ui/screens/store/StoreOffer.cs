@@ -17,7 +17,7 @@ public class StoreOffer
     /// For offers of experience: how much the driver would have after the purchase (<c>Total</c>), how much of it he
     /// would gain (<c>Gain</c>), and how much his next level requires (<c>Most</c>). Null for all other offers.
     /// </summary>
-    public (int Total, int Gain, int Most)? ExperienceProgress;
+    public (int Total, int Gain, int Most)? DriverExperienceAfterPurchase;
 
     /// <summary>Whether the button is disabled for now, for example until the next free reward.</summary>
     public bool Closed;
@@ -49,7 +49,7 @@ public class StoreOffer
     public Action? OnPreview;
 
     /// <summary>Opens the page where the player can use a cosmetic item that he already owns; null for all other offers.</summary>
-    public Action? OnUsePurchasedItem;
+    public Action? OpenPageToUseOwnedItem;
 
     public bool IsOver => !Owned && EndTime <= Services.Current.Clock.UtcNow;
     public bool IsSaleOver => SaleEndTime <= Services.Current.Clock.UtcNow;

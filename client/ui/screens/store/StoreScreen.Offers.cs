@@ -43,15 +43,15 @@ public partial class StoreScreen
 
     private IEnumerable<StoreItem> GetItemsForSale(Sections section)
     {
-        mItemIdsForSale.UnionWith(StoreOffers.Available(section).Select(static item => item.itemId));
-        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreOffers.IsAvailable(item) || mItemIdsForSale.Contains(item.itemId) && StoreOffers.IsOwnedOrBought(item) && StoreOffers.IsOffered(item));
+        mItemIdsForSale.UnionWith(StoreItemAvailability.Available(section).Select(static item => item.itemId));
+        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreItemAvailability.IsAvailable(item) || mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item) && StoreItemAvailability.IsOffered(item));
     }
 
     private IEnumerable<StoreOffer> GetBundleOffers(Sections section) => GetItemsForSale(section).Select(item => new StoreScreenBundleItem(item));
 
     private static IEnumerable<StoreOffer> LiveryStore()
     {
-        var today = StoreOffers.GetTodaysLiveries();
+        var today = StoreItemAvailability.GetTodaysLiveries();
         if (today.Count == 0) yield break;
         yield return new()
         {
@@ -74,7 +74,7 @@ public partial class StoreScreen
         };
     }
 
-    private static IEnumerable<StoreOffer> GetCurrencyPackOffers(Sections section) => Game.instance.storeManager.GetStoreItems(section).Where(StoreOffers.IsAvailable).Select((item, size) =>
+    private static IEnumerable<StoreOffer> GetCurrencyPackOffers(Sections section) => Game.instance.storeManager.GetStoreItems(section).Where(StoreItemAvailability.IsAvailable).Select((item, size) =>
     {
         var offer = new StoreScreenBundleItem(item);
         offer.Price!.itemName = Localisation.Pair(offer.Title, offer.Text);
@@ -94,7 +94,7 @@ public partial class StoreScreen
     /// <summary>The free reward, with the time until the next one.</summary>
     private static IEnumerable<StoreOffer> GetFreeRewardOffers()
     {
-        var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardLooks.GetAppearance).ToList());
+        var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardLooks.GetLook).ToList());
         if (rewards.Count == 0) yield break;
         yield return new()
         {
@@ -111,7 +111,7 @@ public partial class StoreScreen
         var cards = Game.instance.retentionRewards.adRewards;
         var next = cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         if (next == null && !cards.IsResetting()) yield break;
-        var rewardLook = next == null ? null : RewardLooks.GetAppearance(next);
+        var rewardLook = next == null ? null : RewardLooks.GetLook(next);
         yield return new()
         {
             Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),

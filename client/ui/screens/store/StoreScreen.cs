@@ -12,7 +12,7 @@ public partial class StoreScreen : UIScreen
         Vip, PromotionDeals, ConvertBundles, DailyBundles, LiveryBundles, Count,
     }
 
-    private const int InitialOfferCardCount = 12;
+    private const int OfferCardsCreatedInAdvance = 12;
 
     public Toggle[] toggles;
     public StoreScreenMainOffer lead;
@@ -22,7 +22,7 @@ public partial class StoreScreen : UIScreen
     public Label shopStatusLabel;
 
     /// <summary>Marks the tab with the free reward while the player can collect it.</summary>
-    public Badge freeRewardBadge;
+    public NotificationBadge freeRewardBadge;
 
     /// <summary>The card with the player's membership. The animation of his daily payment starts at this card.</summary>
     public Node MembershipCard => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
@@ -36,20 +36,20 @@ public partial class StoreScreen : UIScreen
     /// <summary>The title of the large offer. Remembered, so that the same offer stays large when the page is updated.</summary>
     private string mMainOfferTitle = "";
 
-    protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutShopPage(page =>
     {
         screenName = Texts.Store;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         toggles = new Toggle[(int)StoreSection.Count];
         string[] tabNames = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], tabNames[i]);
-        new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge).IgnoreLayout().Right(-4, -4, 16, 16);
+        new UIBuilder(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge).IgnoreLayout().Right(-4, -4, 16, 16);
         page.Ui.Text(out shopStatusLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
         page.LayoutMainOffer(panel => panel.Add(out lead).Fill());
         page.LayoutCards(out scrollRect, row =>
         {
             row.Add(out instantResearchSection);
-            cards = row.AddMany<StoreScreenItem>(InitialOfferCardCount);
+            cards = row.AddMany<StoreScreenItem>(OfferCardsCreatedInAdvance);
         });
     });
 
@@ -165,8 +165,8 @@ public partial class StoreScreen : UIScreen
             offers.Remove(first);
             lead.Setup(first);
         }
-        Ui.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
-        instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreOffers.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
+        UIBuilder.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
+        instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreItemAvailability.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
         shopStatusLabel.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText : Texts.PaidWithWinnings);
     }

@@ -10,7 +10,7 @@ public class StoreScreenBundleItem : StoreOffer
     {
         Item = item;
         var (bundle, (currency, price)) = (item.bundle ?? new(), item.price);
-        (Title, Owned, OnPress, Background) = (Localisation.Localise(item.CVN_ID), StoreOffers.IsOwnedOrBought(item), () => Buy(item), GetBackground(item));
+        (Title, Owned, OnPress, Background) = (Localisation.Localise(item.CVN_ID), StoreItemAvailability.IsOwnedOrBought(item), () => Buy(item), GetBackground(item));
         Price = new()
         {
             title = item.CVN_ID, money = currency == CurrencyType.Money ? price : 0,
@@ -24,7 +24,7 @@ public class StoreScreenBundleItem : StoreOffer
         List(bundle);
         Text = DescribeContents(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) OnPreview = PreviewLiveries;
-        if (Owned && Cosmetic is var (type, id) && Car == null) OnUsePurchasedItem = () => EditProfileScreen.OpenAtTab(type, id);
+        if (Owned && Cosmetic is var (type, id) && Car == null) OpenPageToUseOwnedItem = () => EditProfileScreen.OpenAtTab(type, id);
     }
 
     /// <summary>

@@ -8,12 +8,12 @@ public class StoreScreenCurrencyItem : UIElement
     public Node discountBadge;
     public UIPurchaseButton purchaseButton;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(160, 208);
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out picture).AlongTop(96);
-        ui.Tag(out discountLabel).Fit(true, false).At(8, 8, 80, 24).GetNode(out discountBadge);
+        ui.Tag(out discountLabel).FitToContent(true, false).At(8, 8, 80, 24).GetNode(out discountBadge);
         ui.Text(out value, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 104, 8, 8);
         ui.Text(out title, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 128, 8, 8);
         ui.Add(out purchaseButton).AlongBottom(44, 8, 8, 8);

@@ -6,7 +6,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
         var careerContent = Game.instance.titleDataManager.careerBalancingTables;
-        Closed = !DriverRules.CanUseMoreExperience(careerContent, driver.itemId, driver.state);
+        Closed = !DriverRules.IsMoreExperienceUseful(careerContent, driver.itemId, driver.state);
         (Title, Driver, Icon, Colour) = (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
         if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);
         else
@@ -15,7 +15,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
             var xpGain = Closed ? 0 : DriverRules.GetExperienceBoost(careerContent, driver.itemId, driver.state);
             Text = Localisation.Format(Texts.NewLevels, DriverRules.GetReachableLevelCount(careerContent, driver.itemId, driver.state, xpGain));
             if (xpGain > 0) Text = $"{Localisation.Format(Texts.XpGained, xpGain)}   {Text}";
-            ExperienceProgress = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
+            DriverExperienceAfterPurchase = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
         }
         Price = new() { title = Texts.BuyXp, itemName = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost };
         OnPress = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);

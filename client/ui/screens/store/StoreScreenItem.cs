@@ -8,7 +8,7 @@ public abstract class StoreOfferWidget : UIElement
 {
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
-    public StoreScreenDriver driver;
+    public StoreScreenDriverPortrait driver;
     public UIPurchaseButton purchaseButton;
     public Button viewButton;
     public Label ownedText;
@@ -21,7 +21,7 @@ public abstract class StoreOfferWidget : UIElement
     /// <param name="use">The button that opens the offer's page or, after the purchase, the page where the player uses what he has bought.</param>
     protected void ConnectButtons(Button use)
     {
-        use.Clicked.AddPermanent(() => (offer.OnUsePurchasedItem ?? offer.OnPress)());
+        use.Clicked.AddPermanent(() => (offer.OpenPageToUseOwnedItem ?? offer.OnPress)());
         viewButton.Clicked.AddPermanent(() => offer.OnPreview?.Invoke());
     }
 
@@ -34,13 +34,13 @@ public abstract class StoreOfferWidget : UIElement
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
         driver.Setup(offer.Driver);
-        progress.Setup(offer.ExperienceProgress);
+        progress.Setup(offer.DriverExperienceAfterPurchase);
         if (offer.EndTime is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         saleTimerObject.SetActive(offer.SaleEndTime != null);
         if (offer.SaleEndTime is { } saleEndTime) saleTimer.Set(saleEndTime, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
         ownedText.SetLocalisedText(offer.EndTime != null ? Texts.BackTomorrow : Texts.Yours);
-        use.Label.SetLocalisedText(offer.OnUsePurchasedItem != null ? Texts.Use : offer.ButtonText);
+        use.Label.SetLocalisedText(offer.OpenPageToUseOwnedItem != null ? Texts.Use : offer.ButtonText);
         use.Interactable = !offer.Closed;
         purchaseButton.SetActive(offer.Price != null);
     }
@@ -59,9 +59,9 @@ public class StoreScreenItem : StoreOfferWidget
 {
     public ShopCard card;
     public Button openOrUseButton;
-    public Badge collectBadge;
+    public NotificationBadge collectBadge;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(224, 270);
         ui.Add(out card).Fill();
@@ -75,7 +75,7 @@ public class StoreScreenItem : StoreOfferWidget
         ui.Add(out progress).AlongBottom(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongBottom(44, 12, 12, 12);
         ui.Button(out openOrUseButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
-        new Ui(openOrUseButton.Node).Badge(out collectBadge).IgnoreLayout().Right(-6, -6, 20, 20);
+        new UIBuilder(openOrUseButton.Node).Badge(out collectBadge).IgnoreLayout().Right(-6, -6, 20, 20);
         ui.Row(row =>
         {
             row.Icon("check", 16, TextColour.Good);
@@ -86,7 +86,7 @@ public class StoreScreenItem : StoreOfferWidget
     }
 
     /// <summary>Lays out the countdown with a dark background, because some pictures are light at the top.</summary>
-    private static PlacedElement LayoutCountdown(Ui ui, Align side) => ui.Row(corner => corner.Row(row =>
+    private static PlacedElement LayoutCountdown(UIBuilder ui, Align side) => ui.Row(corner => corner.Row(row =>
     {
         row.Icon("clock", 14, TextColour.Soft);
         row.Text(out _, "", TextStyles.NameSmall).With<UITextCountdown>();
@@ -100,8 +100,8 @@ public class StoreScreenItem : StoreOfferWidget
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         // Hides the offer's remaining time if a button needs its space. This is the preview button or, after the purchase,
         // the "Use" button.
-        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUsePurchasedItem: not null });
-        openOrUseButton.SetActive(offer.Owned ? offer.OnUsePurchasedItem != null : offer.Price == null);
+        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OpenPageToUseOwnedItem: not null });
+        openOrUseButton.SetActive(offer.Owned ? offer.OpenPageToUseOwnedItem != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;
         // Moves the "Use" button to the top after the purchase, because the price that the player has paid stays at the bottom.
         if (offer.Owned) new PlacedElement(openOrUseButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
@@ -128,7 +128,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
 
     private Node _contentsGrid = null!, _countdownRow = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Sky", out sky).Fill(0, 0, 0, 280);
         (sky.Kind, sky.Head) = (PanelGradientKind.Dusk, true);
@@ -160,7 +160,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
         ConnectButtons(mainButton);
     }
 
-    private static PlacedElement LayoutCountdown(Ui countdownRow) => countdownRow.Row(clockRow =>
+    private static PlacedElement LayoutCountdown(UIBuilder countdownRow) => countdownRow.Row(clockRow =>
     {
         clockRow.Icon("clock", 18);
         clockRow.Text(out _, "", TextStyles.SlantedNameMedium).With<UITextCountdown>();
@@ -188,8 +188,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
         }
         LayoutPictureAndContents((listedItemCount + 1) / 2, offer.Car != null, offer.Owned);
         viewButton.SetActive(offer.OnPreview != null);
-        mainButton.SetActive(offer.Price == null || offer.OnUsePurchasedItem != null);
-        new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OnUsePurchasedItem != null ? 264 : 6);
+        mainButton.SetActive(offer.Price == null || offer.OpenPageToUseOwnedItem != null);
+        new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OpenPageToUseOwnedItem != null ? 264 : 6);
         new PlacedElement(mainButton.Node).AlongBottom(56, 16, offer.Price != null ? 264 : 16, 6);
         if (offer.Price != null) SetupPurchaseButton(new Transaction(offer.Price, true) { title = offer.ButtonText, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title });
     }
@@ -213,19 +213,19 @@ public class StoreScreenMainOffer : StoreOfferWidget
 }
 
 /// <summary>The driver who would gain experience: his face, his rating and his level.</summary>
-public sealed class StoreScreenDriver : UIElement
+public sealed class StoreScreenDriverPortrait : UIElement
 {
     public Portrait portrait;
     public Label rating, level;
     public Node ratingAndLevelBox;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Portrait", out portrait).Fill(0, 8, 0, 0);
         portrait.Crop = Crop.UncroppedBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
         ui.Box(box =>
         {
             box.Title(out rating).AlongTop(40);
@@ -249,7 +249,7 @@ public sealed class StoreScreenDriverXPPreview : UIElement
     public ValueBar bar;
     public Label total;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Bar(out bar).Grow();
         row.Text(out total, "", TextStyles.NameSmall);
@@ -270,7 +270,7 @@ public class StoreScreenSubItem : UIElement
     public Icon icon;
     public Label amount;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.Icon(out icon, "", 24);
         row.Name(out amount).ShrinkToFit(14).Grow();

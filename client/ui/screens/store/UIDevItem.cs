@@ -20,7 +20,7 @@ public class UIDevItem : UIElement
     [IntentionallyNull("A line has no room for it.")] public Label lockedUntilSeries;
     [IntentionallyNull("A line has no room for it.")] public ChampionshipClassBadge lockedUntilClass;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out icon).AlongLeft(96);
@@ -34,14 +34,14 @@ public class UIDevItem : UIElement
         Glow(ui);
     }
 
-    protected void Glow(Ui ui)
+    protected void Glow(UIBuilder ui)
     {
         ui.Put("Glow", out epicGlow).Fill();
         epicGlow.CatchesTouches = false;
         epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.CornerRadius);
     }
 
-    protected PlacedElement LayoutUnlockTier(Ui ui, Align align = Align.Start) => ui.Row(row =>
+    protected PlacedElement LayoutUnlockTier(UIBuilder ui, Align align = Align.Start) => ui.Row(row =>
     {
         row.Small(out lockedUntilSeries);
         row.Put("Class", out lockedUntilClass).Size(26, 16);

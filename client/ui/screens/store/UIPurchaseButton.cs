@@ -38,12 +38,12 @@ public class UIPurchaseButton : UIElement
 
     private static FinanceManager Finances => Game.instance.financeManager;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = IsMainButton ? 56 : 48;
         ui.Pay(out button, " ", IsMainButton).Fill().GetLabel(out title).GetComponent(out currency2, "Price").GetComponent(out mButtonGraphic);
         new PlacedElement(title.Node).ShrinkToFit(12);
-        var row = new Ui(button.Node);
+        var row = new UIBuilder(button.Node);
         row.Text(out races, "", TextStyles.Button, TextColour.Soft).Hidden();
         developmentItems = new Label[Materials];
         for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", MaterialAmountStyle, alignment: Align.Centre).Hidden();
@@ -57,7 +57,7 @@ public class UIPurchaseButton : UIElement
 
     public void SetIsMainButton(bool isMainButton)
     {
-        (canAffordCurrency, cannotAffordCurrency) = isMainButton ? (Theme.TextOnAmber, Theme.BadTextOnLight) : (Theme.Bone, Theme.Bad);
+        (canAffordCurrency, cannotAffordCurrency) = isMainButton ? (Theme.TextOnAmber, Theme.RedTextOnLight) : (Theme.Bone, Theme.Bad);
         mButtonGraphic.SetIsMainButton(isMainButton);
         Refresh();
     }
@@ -73,7 +73,7 @@ public class UIPurchaseButton : UIElement
 
     protected override void OnFrame()
     {
-        if (Clock.FrameNumber % 30 == 0 && mTransaction?.getCurrentCosts != null) Refresh();
+        if (Clock.FrameNumber % 30 == 0 && mTransaction?.recalculateTransaction != null) Refresh();
     }
 
     /// <summary>Stops updating the price while the button is hidden. Call <c>Setup</c> when it is shown again.</summary>
@@ -121,7 +121,7 @@ public class UIPurchaseButton : UIElement
 
     public void Refresh()
     {
-        if (mTransaction?.getCurrentCosts is { } getCurrentTransaction) mTransaction = getCurrentTransaction();
+        if (mTransaction?.recalculateTransaction is { } getCurrentTransaction) mTransaction = getCurrentTransaction();
         if (mTransaction is not { } cost) return;
         (mCanAffordMoney, mCanAffordTokens) = (Finances.money >= cost.money, Finances.tokens >= cost.tokens);
         (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Finances.tournamentTokens >= cost.tournamentTokens, Finances.instantResearchTokens >= cost.instantResearchTokens);

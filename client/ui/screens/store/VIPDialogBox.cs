@@ -6,7 +6,7 @@ public class VIPDialogBox : UIDialogBox
 {
     public MembershipColumn silver, gold;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(880, 548, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(880, 548, dialog =>
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Title(Texts.Memberships);
@@ -54,7 +54,7 @@ public class MembershipColumn : UIElement
     public Node xpBadge, notForSaleReasonRow;
     public UIPurchaseButton purchaseButton;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put<UIElementBackground>("Well", out var background).Fill();
         background.Kind = Surface.SunkenArea;
@@ -79,7 +79,7 @@ public class MembershipColumn : UIElement
                 row.TextLine(out daysLeft, "", TextColour.Good);
             }, 20).Height(24);
         }, 4).Fill(24, 208, 24, 80);
-        ui.Tag(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).GetNode(out xpBadge);
+        ui.Tag(out xpMultiplierLabel, "", Theme.Gold).FitToContent(true, false).Right(20, 212, 100, 26).GetNode(out xpBadge);
         ui.Add(out purchaseButton).AlongBottom(48, 16, 16, 16);
         ui.Row(row =>
         {
@@ -123,30 +123,30 @@ public sealed class MembershipPass : CachedGraphic
     {
         canvas.Save();
         using (var clipShape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(clipShape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Dark2, MetalColours.To, .2f), Theme.Mix(Theme.Dark2, MetalColours.To, .42f)));
+        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(Theme.DarkNavy, MetalColours.To, .2f), Theme.Mix(Theme.DarkNavy, MetalColours.To, .42f)));
         SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .62f), MetalColours.From.Alpha(.1f), 21);
 
         canvas.Translate(box.MidX, 0);
         canvas.RotateDegrees(-5, 0, 0);
         var team = Team.Primary;
-        using (var lanyardHalf = Shapes.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(lanyardHalf, team);
-        using (var lanyardHalf = Shapes.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(lanyardHalf, Theme.Mix(team, Theme.Dark0, .3f));
+        using (var lanyardHalf = ShapeUtility.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(lanyardHalf, team);
+        using (var lanyardHalf = ShapeUtility.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(lanyardHalf, Theme.Mix(team, Theme.DarkestNavy, .3f));
 
-        var card = Shapes.At(-118, 36, 236, 142);
-        using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
+        var card = ShapeUtility.At(-118, 36, 236, 142);
+        using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
             canvas.DrawRoundRect(card.Left, card.Top + 8, card.Width, card.Height, 12, 12, shadow);
         canvas.Fill(card, SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
-            [MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f), Theme.Mix(MetalColours.To, Theme.Dark0, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
+            [MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f), Theme.Mix(MetalColours.To, Theme.DarkestNavy, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
         canvas.Save();
         using (var cardClip = new SKRoundRect(card, 12)) canvas.ClipRoundRect(cardClip, antialias: true);
-        using (var shine = Shapes.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
+        using (var shine = ShapeUtility.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
             canvas.Fill(shine, SKColors.White.Alpha(.22f));
         canvas.Restore();
         canvas.Outline(card, SKColors.White.Alpha(.4f), 1.2f, 12);
-        canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Dark0.Alpha(.7f), 3.5f);
-        IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.TextOnLight);
+        canvas.Fill(ShapeUtility.At(-18, 46, 36, 7), Theme.DarkestNavy.Alpha(.7f), 3.5f);
+        IconArt.Draw(canvas, "crown", ShapeUtility.At(card.Left + 20, card.Top + 26, 36, 36), Theme.TextOnLight);
         Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.TextOnLight, isSlanted: true);
-        LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));
+        LogoArt.Draw(canvas, Team, ShapeUtility.At(card.Right - 64, card.Top + 20, 48, 48));
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
     }

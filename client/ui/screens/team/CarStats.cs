@@ -7,7 +7,7 @@ public class UICarStatBar : UIFrontendStatBar
 
     protected override string Icon => "speed";
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         _icon = ui.Node.GetFirstBelow<Icon>()!;
@@ -31,7 +31,7 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
     public UIEngineerStatBar pitTime;
     private Node mLockedStatsSpacer = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         column.ShouldStretchChildren = true;
@@ -44,7 +44,7 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
         reliability.isPercentage = fuelEfficiency.isPercentage = true;
     }
 
-    private static void AddStatBar<T>(Ui ui, out T bar, string text, string icon) where T : UICarStatBar, new()
+    private static void AddStatBar<T>(UIBuilder ui, out T bar, string text, string icon) where T : UICarStatBar, new()
     {
         ui.Add(out bar).Grow();
         bar.SetTitleAndIcon(text, icon);
@@ -91,14 +91,14 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
     public Toggle carStatsToggle, driverStatsToggle, strategyToggle;
     private int mCarIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         driverCard = ui.Node.Add<UIDriver>();
         ui.Box(head =>
         {
             head.Put("Head", out driverCard.head).AlongLeft(108);
             driverCard.head.Corner = Theme.PanelCornerRadius;
-            head.Tag(out driverCard.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false).At(128, 16, 80, 26);
+            head.Tag(out driverCard.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false).At(128, 16, 80, 26);
             head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
             driverCard.lastName.IsPlainText = true;
             head.Text(out driverCard.overall, "", TextStyles.Title, alignment: Align.End).Right(24, 44, 80, 44);

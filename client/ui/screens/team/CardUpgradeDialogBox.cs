@@ -18,7 +18,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     private bool mWaiting;
     private Action? mUpgradeAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         driverWidget = dialog.Panel.Node.Add<UIDriver>();
         colourChanger = dialog.Panel.Node.Add<UICardColor>();
@@ -57,14 +57,14 @@ public class CardUpgradeDialogBox : UIDialogBox
                 trait.Icon("star", 20, TextColour.Good);
                 trait.Name(Texts.TraitImproved, TextColour.Good).Grow();
             }).Height(30).GetNode(out driverTraitObject);
-        }, 4).Fit().GetNode(out Stage2Object);
+        }, 4).FitToContent().GetNode(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
         mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Opacity = Math.Min(1, t * 2)))
             .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isCalledWhenInterrupted: true);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 
-    private static void LayoutNewRating(Ui row, out Label value, out SlantedBackground ratingBackground)
+    private static void LayoutNewRating(UIBuilder row, out Label value, out SlantedBackground ratingBackground)
     {
         row.Tag(out var label).Size(84, 48).GetComponent(out ratingBackground);
         label.Style = TextStyles.Title;

@@ -28,14 +28,14 @@ public class ComparisonScreen : UIScreen
         if (UIManager.instance.GetScreen<ComparisonScreen>() is { } screen) screen._candidate = candidate;
     });
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.TeamCompared;
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = 256;
         (playerDrivers, playerCars) = (new UIDriver[2], new UICarStatsWidget[2]);
-        page.LayoutFirstCar(carPanel => LayoutCarHalf(carPanel, 0));
-        page.LayoutSecondCar(carPanel => LayoutCarHalf(carPanel, 1));
+        page.LayoutFirstCar(carPanel => LayoutPageHalf(carPanel, 0));
+        page.LayoutSecondCar(carPanel => LayoutPageHalf(carPanel, 1));
         page.Ui.Row(row =>
         {
             row.Add(out UIChampionshipStatComparisonDriver drivers).Grow();
@@ -52,7 +52,7 @@ public class ComparisonScreen : UIScreen
             {
                 namesColumn.Small(out playerEngineer.role);
                 namesColumn.Name(out playerEngineer.lastName);
-            }, -2).Fit(true, true);
+            }, -2).FitToContent(true, true);
             staffRow.Heading(out playerEngineer.ovr);
             staffRow.Space(24);
             staffRow.TextLine(Texts.Staff);
@@ -68,7 +68,7 @@ public class ComparisonScreen : UIScreen
         playerEngineer.lastName.IsPlainText = true;
     });
 
-    private void LayoutCarHalf(Ui carPanel, int car)
+    private void LayoutPageHalf(UIBuilder carPanel, int car)
     {
         var driver = playerDrivers[car] = carPanel.Node.Add<UIDriver>();
         carPanel.Put("Head", out driver.head).At(0, 0, 108, 84);
@@ -85,7 +85,7 @@ public class ComparisonScreen : UIScreen
         UIEditDeckDriverStatBar.LayoutAllSkills(carPanel, out _skillBars[car], 2).Fill(24, 92, 24, 8).GetNode(out _skillAreas[car]);
     }
 
-    private void LayoutCandidate(Ui panel)
+    private void LayoutCandidate(UIBuilder panel)
     {
         panel.Put("Head", out _candidateHead).At(0, 0, 108, 84);
         _candidateHead.Corner = Theme.PanelCornerRadius;

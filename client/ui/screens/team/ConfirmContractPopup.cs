@@ -5,7 +5,7 @@ public class ConfirmContractPopup : UIDialogBox
     public UIMainPurchaseButton purchaseButton;
     private Action? mOnConfirmAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Sign("contract");

@@ -18,7 +18,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     private State mState;
     private bool mUpdate;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         driver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>
@@ -66,7 +66,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 
     private void ShowPatience(DriverInventoryItem inDriver)
     {
-        ContractFormat.ShowPatience(patience, inDriver);
+        ContractFormatter.ShowPatience(patience, inDriver);
         finalOfferObject.SetActive(inDriver.patience == 1);
     }
 
@@ -102,7 +102,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 
     private void ShowAnswer(DriverInventoryItem card)
     {
-        var total = ContractFormat.GetTotalPatience(card);
+        var total = ContractFormatter.GetMaxPatience(card);
         var accepted = mState == State.Accepted;
         answerLabel.SetLocalisedText(mState switch
         {
@@ -147,12 +147,12 @@ public class ContractNegotiationDialogBox : UIDialogBox
 /// Shows one of the team's drivers, how many staff work for him, and
 /// whether they would be enough for a new driver who replaces him.
 /// </summary>
-public class UIDriverWithStaffCount : UIElement
+public class UIDriverWithAssignedStaff : UIElement
 {
     public UIDriver driver;
     public Label staff, canBeReplacedLabel;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 72;
         driver = ui.Node.Add<UIDriver>();

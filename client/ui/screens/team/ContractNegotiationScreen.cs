@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class ContractNegotiationScreen : UIScreen
 {
-    private const int EqualCarQuality = 1;
+    private const int EqualCarsOptionIndex = 1;
 
     public UIDriver driver;
     public UIContractScreenSelection lengthSelection, costSelection, staffSelection;
@@ -17,7 +17,7 @@ public class ContractNegotiationScreen : UIScreen
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
     public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, driverContractWishLabel, previousOfferTermsLabel;
-    private Node mOtherDriverSpacer = null!;
+    private Node mSpacerForHiddenRow = null!;
     private Label mOfferStatusLabel = null!;
 
     private DriverInventoryItem mDriver = null!;
@@ -34,7 +34,7 @@ public class ContractNegotiationScreen : UIScreen
         if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
     });
 
-    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.ContractTalks;
         navBarSettings = new() { showContinueButton = false };
@@ -85,13 +85,13 @@ public class ContractNegotiationScreen : UIScreen
             staffPanel.Space(6);
             staffPanel.Add(out driver1StaffWidget).Grow();
             staffPanel.Add(out driver2StaffWidget).Grow();
-            staffPanel.Space().GetNode(out mOtherDriverSpacer);
+            staffPanel.Space().GetNode(out mSpacerForHiddenRow);
         });
         page.Second(out myDriversButton, Texts.YourDrivers);
         page.MainButton(out offerButton, Texts.Continue);
     });
 
-    private static PlacedElement AddContractTerm<T>(Ui termsColumn, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
+    private static PlacedElement AddContractTerm<T>(UIBuilder termsColumn, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
     {
         Label text = null!;
         T newSelection = null!;
@@ -136,7 +136,7 @@ public class ContractNegotiationScreen : UIScreen
         driver.Setup(mDriver);
         driver1StaffWidget.SetActive(mCarIndex != 1);
         driver2StaffWidget.SetActive(mCarIndex != 0);
-        mOtherDriverSpacer.SetActive(mCarIndex != null);
+        mSpacerForHiddenRow.SetActive(mCarIndex != null);
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
         var selectedTerms = CurrentTerms;
@@ -147,12 +147,12 @@ public class ContractNegotiationScreen : UIScreen
 
     private void SetupWidgets()
     {
-        mContractBalanceData = ContractFormat.GetContractTerms(mDriver);
+        mContractBalanceData = ContractFormatter.GetContractTerms(mDriver);
         var table = Game.instance.titleDataManager.balanceDataTable;
-        carSelection.Setup(EqualCarQuality, SetContinueButtonActiveOnValueChange);
-        lengthSelection.Setup(table.driverContractRaces, ContractFormat.FormatRaceCount, OnContractLengthChanged);
-        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormat.GetSigningCost(mDriver, cost))], ContractFormat.FormatMoney, SetContinueButtonActiveOnValueChange);
-        staffSelection.Setup(mContractBalanceData.Staff, ContractFormat.FormatStaff, OnStaffChanged);
+        carSelection.Setup(EqualCarsOptionIndex, SetContinueButtonActiveOnValueChange);
+        lengthSelection.Setup(table.driverContractRaces, ContractFormatter.FormatRaceCount, OnContractLengthChanged);
+        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormatter.ApplySigningDiscount(mDriver, cost))], ContractFormatter.FormatMoney, SetContinueButtonActiveOnValueChange);
+        staffSelection.Setup(mContractBalanceData.Staff, ContractFormatter.FormatStaffCount, OnStaffChanged);
     }
 
     /// <summary>Disables the button for terms that the driver has just refused, and when he has no patience left.</summary>
@@ -201,7 +201,7 @@ public class ContractNegotiationScreen : UIScreen
     /// </summary>
     private void ShowPreviousOffer()
     {
-        ContractFormat.ShowPatience(patience, mDriver);
+        ContractFormatter.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
         if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
         else offer.Show(PreviousOfferAttractiveness, mDriver.requiredOfferValue);
@@ -210,8 +210,8 @@ public class ContractNegotiationScreen : UIScreen
         introAnimLine1.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
         introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        driverContractWishLabel.SetLocalisedText(ContractFormat.FormatPreference(hasDriverAnswered ? DriverRules.GetMostWantedImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetMostValuedContractTerm(mDriver.itemId)));
-        if (hasDriverAnswered || DriverContracts.IsFirstSigning) previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
+        driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered ? DriverRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetMostValuedContractTerm(mDriver.itemId)));
+        if (hasDriverAnswered || DriverContracts.IsSigningFirstDriver) previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
         else previousOfferTermsLabel.SetLocalisedText(Texts.TalksHowTo);
     }
 
@@ -221,7 +221,7 @@ public class ContractNegotiationScreen : UIScreen
     {
         // Lets the mark for the value that the driver demands start at 100 and move down to that value. When the
         // player signs his first driver, the mark starts and stays at 0, because this driver accepts any offer.
-        mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
+        mDealPointLerp.SetValueNoAnimation(DriverContracts.IsSigningFirstDriver ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
         mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
         mOfferLerp.SetValue(PreviousOfferAttractiveness, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
@@ -235,7 +235,7 @@ public class ContractNegotiationScreen : UIScreen
         costSelection.SetToIndex(terms.Cost);
         staffSelection.SetToIndex(terms.Staff);
         carStatusObject.SetActive(CanPromiseCarQuality);
-        carSelection.SetToIndex(CanPromiseCarQuality ? terms.CarQuality : EqualCarQuality);
+        carSelection.SetToIndex(CanPromiseCarQuality ? terms.CarQuality : EqualCarsOptionIndex);
         SetContractCostTitle();
         UpdateStaffWarnings();
         SetContinueButtonActiveOnValueChange();
@@ -251,15 +251,15 @@ public class ContractNegotiationScreen : UIScreen
         var table = Game.instance.titleDataManager.balanceDataTable;
         return mCarIndex != null && mDriver.contractDetails is { } now
             ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff), FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
-            : new(EqualCarQuality, 0, 0, table.defaultDriverContractLengthIndex);
+            : new(EqualCarsOptionIndex, 0, 0, table.defaultDriverContractLengthIndex);
 
         static int FindNearestIndex(IEnumerable<int> values, int target) => values.Index().MinBy(value => Math.Abs(value.Item - target)).Index;
     }
 
     private static bool CanPromiseCarQuality => Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
 
-    private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [ContractFormat.FormatMoney(costSelection.GetValueAt(terms.Cost)), ContractFormat.FormatStaff(staffSelection.GetValueAt(terms.Staff)),
-        ContractFormat.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)), .. CanPromiseCarQuality ? [ContractFormat.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
+    private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [ContractFormatter.FormatMoney(costSelection.GetValueAt(terms.Cost)), ContractFormatter.FormatStaffCount(staffSelection.GetValueAt(terms.Staff)),
+        ContractFormatter.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)), .. CanPromiseCarQuality ? [ContractFormatter.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
 
     public override void OnUpdate()
     {
@@ -308,7 +308,7 @@ public class ContractNegotiationScreen : UIScreen
 }
 
 /// <summary>Calculates contract terms, and formats them as text.</summary>
-public static class ContractFormat
+public static class ContractFormatter
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
@@ -334,9 +334,9 @@ public static class ContractFormat
     }
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
-    public static int GetSigningCost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
+    public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
-    public static int GetTotalPatience(DriverInventoryItem driver) =>
+    public static int GetMaxPatience(DriverInventoryItem driver) =>
         GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     /// <summary>
@@ -345,7 +345,7 @@ public static class ContractFormat
     /// </summary>
     public static void ShowPatience(SegmentedBar segments, DriverInventoryItem driver)
     {
-        (segments.Count, segments.FilledCount, segments.Color) = (GetTotalPatience(driver), GetTotalPatience(driver) - driver.patience, Theme.Bad);
+        (segments.Count, segments.FilledCount, segments.Color) = (GetMaxPatience(driver), GetMaxPatience(driver) - driver.patience, Theme.Bad);
         segments.Node.Rect.Width = segments.Count * 13;
     }
 
@@ -353,7 +353,7 @@ public static class ContractFormat
 
     public static string FormatRaceCount(int races) => Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
     public static string FormatMoney(int money) => GameUtility.Cash(money);
-    public static string FormatStaff(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
+    public static string FormatStaffCount(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
 }
 
 /// <summary>One term of an offer, with arrows to change it.</summary>
@@ -362,7 +362,7 @@ public class UIContractScreenSelection : UIElement
     public UIArrowSelection selection;
     private IReadOnlyList<int> mValues = [];
 
-    protected override void Layout(Ui ui) => ui.Add(out selection).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Add(out selection).Fill();
 
     public int index => selection.index;
     public int currentValue => mValues[selection.index];
@@ -388,7 +388,7 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
 {
     public void Setup(int initialQuality, Action onChange)
     {
-        Setup([0, 1, 2], static quality => ContractFormat.FormatCarQuality((GameEnums.CarQuality)quality), onChange);
+        Setup([0, 1, 2], static quality => ContractFormatter.FormatCarQuality((GameEnums.CarQuality)quality), onChange);
         SetToIndex(initialQuality);
     }
 }
@@ -400,7 +400,7 @@ public class UIContractStaffWidget : UIElement
     public HeadPortrait head;
     private Icon _warningIcon = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Line().AlongTop(1);
         ui.Row(row =>
@@ -446,18 +446,18 @@ public sealed class OfferGauge : UIElement
 
     public float OfferAttractiveness { get; private set; }
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Put("Gauge", out gauge).Fill();
         gauge.CatchesTouches = false;
         gauge.Painter = (canvas, rect) =>
         {
-            var bar = Shapes.At(0, BarY, rect.Width, BarHeight);
-            BarArt.Paint(canvas, bar, OfferAttractiveness / 100, OfferAttractiveness >= _requiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
+            var bar = ShapeUtility.At(0, BarY, rect.Width, BarHeight);
+            ValueBarArt.Paint(canvas, bar, OfferAttractiveness / 100, OfferAttractiveness >= _requiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
             var x = 4 + (rect.Width - 8) * _requiredAttractiveness / 100;
-            using var acceptanceMarkOutline = Shapes.SlantedBox(Shapes.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
-            canvas.Fill(acceptanceMarkOutline, Theme.Dark2);
-            using var acceptanceMarkInterior = Shapes.SlantedBox(Shapes.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
+            using var acceptanceMarkOutline = ShapeUtility.SlantedBox(ShapeUtility.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
+            canvas.Fill(acceptanceMarkOutline, Theme.DarkNavy);
+            using var acceptanceMarkInterior = ShapeUtility.SlantedBox(ShapeUtility.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
             canvas.Fill(acceptanceMarkInterior, Theme.Good);
         };
         ui.Text(out _acceptanceLabel, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);

@@ -9,7 +9,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
     public UICurrencyPopWidget standardCash, standardTokens, doubleCash, doubleTokens;
     public Button collectStandardReward, watchAd;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Sign("contract", TextColour.Good);
         dialog.Title(Texts.Sponsors);
@@ -21,9 +21,9 @@ public class DoubleSponsorDialogBox : UIDialogBox
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
 
-        static void LayoutOffer(Ui row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
+        static void LayoutOffer(UIBuilder row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
         {
-            var column = new Ui(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.SunkenArea).Node);
+            var column = new UIBuilder(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.SunkenArea).Node);
             column.Add(out cash).Height(40);
             column.Add(out tokens).Height(40);
             column.Space();

@@ -4,7 +4,7 @@ public class DriverCompensationDialogBox : UIDialogBox
     public Label driverNames;
     public UICurrencyPopWidget popWidget;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Sign("helmet");

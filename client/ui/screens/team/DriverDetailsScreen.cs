@@ -7,10 +7,10 @@ public class DriverDetailsScreen : UIScreen
 
     public UIDriver driver;
     public Node yourDriverPanel, approachDriverPanel, lockedDriverPanel;
-    public Button changeStrategyButton, compareButton, hireButton, levelUpButton, newTermsButton, respecButton;
+    public Button changeStrategyButton, compareButton, hireButton, levelUpButton, renegotiateContractButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, driverContractWishLabel, lockedUntilSeries, ratingDifference, comparedDriverLabel, lastPromisedStaffLabel, lastPromisedCarQualityLabel;
+    public Label cooldownTimeRemaining, patienceText, driverContractWishLabel, lockedUntilSeries, ratingDifference, comparedDriverLabel, promisedStaffLabel, promisedCarQualityLabel;
     public SegmentedBar patience;
     public ChampionshipClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -50,7 +50,7 @@ public class DriverDetailsScreen : UIScreen
     /// Returns an action for the back button. It shows the same driver again,
     /// even if the player has opened this page for other drivers since.
     /// </summary>
-    public override Action SaveStateForBackButton()
+    public override Action CreateRestoreStateAction()
     {
         var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
@@ -63,7 +63,7 @@ public class DriverDetailsScreen : UIScreen
 
     // ---- Layout and content ----
 
-    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.Driver;
         navBarSettings = new() { showContinueButton = false };
@@ -94,7 +94,7 @@ public class DriverDetailsScreen : UIScreen
             {
                 head.Heading(Texts.Skills).Grow();
                 head.TextLine(out comparedDriverLabel);
-                head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false);
+                head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
             }).Height(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
             for (var i = 0; i < 6; i++)
@@ -126,13 +126,13 @@ public class DriverDetailsScreen : UIScreen
                 {
                     newContractColumn.Column(last =>
                     {
-                        last.ValueRow(out lastPromisedStaffLabel, Texts.StaffSupport);
-                        last.ValueRow(out lastPromisedCarQualityLabel, Texts.Car);
+                        last.ValueRow(out promisedStaffLabel, Texts.StaffSupport);
+                        last.ValueRow(out promisedCarQualityLabel, Texts.Car);
                     }, 0);
                     newContractColumn.Add(out UIMainPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
-                    newContractColumn.Button(out newTermsButton, Texts.NewTerms).Height(44);
+                    newContractColumn.Button(out renegotiateContractButton, Texts.NewTerms).Height(44);
                     (driver.renewButton, driver.renewObjects) = (renew, [renewalButtonNode]);
-                }, 8).Pad(0, 10, 0, 0).Fit().GetNode(out var newContractPanel);
+                }, 8).Pad(0, 10, 0, 0).FitToContent().GetNode(out var newContractPanel);
                 driver.outOfContractObjects = [newContractPanel];
                 own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).GetNode(out driver.wontSignObject);
                 own.TextLine(Texts.OutOfContract).GetNode(out driver.wontSignExpiredObject);
@@ -155,7 +155,7 @@ public class DriverDetailsScreen : UIScreen
                         left.TextLine(out patienceText).Grow();
                         left.Segments(out patience, 4, true);
                     }).Height(42);
-                }, 0).Fit();
+                }, 0).FitToContent();
                 talksPanel.Row(cooldownRow =>
                 {
                     cooldownRow.Icon("clock", 18, TextColour.Faint);
@@ -181,10 +181,10 @@ public class DriverDetailsScreen : UIScreen
         {
             lowerPanel.Heading(Texts.Traits);
             lowerPanel.Space(4);
-            lowerPanel.Scroll(out _, list =>
+            lowerPanel.ScrollableColumn(out _, list =>
             {
                 list.Add(out driver.permanentTrait);
-                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).Fit().GetNode(out driver.temporaryTraitContainer);
+                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).FitToContent().GetNode(out driver.temporaryTraitContainer);
                 list.Add(out modifiers);
             }, 0).Grow();
             lowerPanel.Add(out strategy);
@@ -195,12 +195,12 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).GetNode(out driver.respecContainer);
-        new Ui(respecButton.Node).Tag(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
-        free.Color = Theme.Dark2;
+        new UIBuilder(respecButton.Node).Tag(out var free, Texts.Free, Theme.Good).FitToContent(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
+        free.Color = Theme.DarkNavy;
         page.PriceButton(out skipButton);
         page.MainButton(out levelUpButton, Texts.LevelUp, "upgrade");
         page.MainButton(out hireButton, Texts.TalkTerms);
-        (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
+        (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [renegotiateContractButton]);
         driver.levelUpObjects = [levelUpButton.Node];
         driver.driverContractDetails = contractDetails;
     });
@@ -248,7 +248,7 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
-        (lastPromisedStaffLabel.Text, lastPromisedCarQualityLabel.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
+        (promisedStaffLabel.Text, promisedCarQualityLabel.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
         CompareWithOwnDriver(card.GetOverallRatingWithoutTeamBonuses(), card.GetStatWithoutTeamBonuses);
         if (mState == State.OwnedDriver) ShowContractTalks(card);
     }
@@ -275,14 +275,14 @@ public class DriverDetailsScreen : UIScreen
     private void ShowContractTalks(DriverInventoryItem card)
     {
         var isInCooldown = UserData.IsDriverInCooldown(card, out var races);
-        driverContractWishLabel.SetLocalisedText(ContractFormat.GetPreferenceText(card.itemId));
+        driverContractWishLabel.SetLocalisedText(ContractFormatter.GetPreferenceText(card.itemId));
         cooldownObjects.SetActive(isInCooldown);
         if (isInCooldown)
         {
             cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
             SetupSkipButton(card);
         }
-        ContractFormat.ShowPatience(patience, card);
+        ContractFormatter.ShowPatience(patience, card);
         patienceText.SetLocalisedText(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
@@ -318,7 +318,7 @@ public class DriverDetialsScreenModifiers : UIElement
     public DriverDetailsScreenModifierEntry[] entry;
     private int mEntryIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop) = (2, true, 10);
@@ -412,7 +412,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
 {
     public Label modifier, stat;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 20;
         ui.Row(row =>

@@ -12,9 +12,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     /// <summary>
     /// The ID of the tutorial step in which the player levels up a driver. While this step is among the next
-    /// <c>TutorialLookaheadSteps</c> steps, the level is free, and the player can't close the dialog before he has taken it.
+    /// <c>UpcomingTutorialStepsToCheck</c> steps, the level is free, and the player can't close the dialog before he has taken it.
     /// </summary>
-    private const int tutorialStepId = 320200485, TutorialLookaheadSteps = 10;
+    private const int tutorialStepId = 320200485, UpcomingTutorialStepsToCheck = 10;
 
     public Label title, pointsToSpend;
     public UIDriver driver;
@@ -27,7 +27,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private int mPointsToSpend, mSpentPoints;
     private Action? mUpgradeAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Content.Row(head =>
@@ -78,7 +78,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
-        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, TutorialLookaheadSteps);
+        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, UpcomingTutorialStepsToCheck);
         backButtonInteractable = true;
         backButtonActive = !isLevelUpFree;
         upgradeButton.showFinanceDialogBox = !isLevelUpFree;

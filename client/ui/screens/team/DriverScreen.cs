@@ -7,7 +7,7 @@ public class DriverScreen : UIScreen
     public Button teamButton, scoutingButton;
     public Label interestedDriversCountLabel;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.Drivers;
         navBarSettings = new() { showContinueButton = false };
@@ -40,11 +40,11 @@ public class UICarDriverPanel : UIElement
     public UIDriver driver;
     public UIStrategy strategy;
     public Node strategyPanel, outOfContractNotice;
-    public Button detailsButton, strategyButton, levelUpButton, newTermsButton;
+    public Button detailsButton, strategyButton, levelUpButton, renegotiateContractButton;
     private int mCarIndex;
     private Animator mAnimator = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         driver = ui.Node.Add<UIDriver>();
         mAnimator = ui.Node.Add<Animator>();
@@ -57,7 +57,7 @@ public class UICarDriverPanel : UIElement
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.FullWidthBust;
             head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
-            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false).At(150, 24, 80, 26);
+            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
             head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
@@ -104,7 +104,7 @@ public class UICarDriverPanel : UIElement
         ui.Row(renewalButtons =>
         {
             renewalButtons.Add(out driver.renewButton).Grow(2);
-            renewalButtons.Button(out newTermsButton, Texts.NewTerms).Grow();
+            renewalButtons.Button(out renegotiateContractButton, Texts.NewTerms).Grow();
         }, 16).AlongBottom(48, 89, 24, 24).GetNode(out renewalRow);
         ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24).GetNode(out driver.wontSignObject);
         ui.Row(row =>
@@ -114,7 +114,7 @@ public class UICarDriverPanel : UIElement
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
         }, 16, stretch: true).AlongBottom(48, 16, 24, 24);
         (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
-        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [outOfContractNotice, renewalRow]);
+        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([renegotiateContractButton], [driver.renewButton.Node], [outOfContractNotice, renewalRow]);
     }
 
     protected override void OnCreate()

@@ -36,7 +36,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
     public void SetSelectedStratToBan(string stratId) => mStratToBan = stratId;
 
-    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.Strategies;
         page.Tab(out car1Toggle, Texts.Car1).GetLabel(out var first);

@@ -3,7 +3,7 @@ public class DriverStrategyScreen : UIScreen
 {
     public UICarAndDriverStatsWithStrategyToggles[] carDriverAndStrategyWidget;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.Strategies;
         navBarSettings = new() { showContinueButton = false };

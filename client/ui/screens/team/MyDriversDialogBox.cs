@@ -6,7 +6,7 @@ public class MyDriversDialogBox : UIDialogBox
     public Node[] outOfContractObjects;
     public Button viewDriversButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.YourDrivers);

@@ -17,7 +17,7 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
     public Mode currentMode => mCurrentMode;
     int IScreenWithTabs.TabIndex { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.YourTeam;
         navBarSettings = new() { showBackground = false, showContinueButton = false };
@@ -51,7 +51,7 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
         }).At(364, 20, 400, 40);
     });
 
-    private void LayoutEngineer(Ui card)
+    private void LayoutEngineer(UIBuilder card)
     {
         card.Node.Add<UIElementBackground>();
         engineer = card.Node.Add<UIEngineer>();
@@ -151,7 +151,7 @@ public sealed class UITeamDriverCard : UIElement
     public Button button;
     private int _carIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         driver = ui.Node.Add<UIDriver>();
@@ -165,7 +165,7 @@ public sealed class UITeamDriverCard : UIElement
                 driver.portrait.Crop = Crop.FullWidthBust;
                 head.DarkenPortraitBottom();
                 head.LargeText(out driver.overall).At(24, 10, 140, 84);
-                head.Tag(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
+                head.Tag(out driver.carNumber).FitToContent(true, false).At(24, 98, 80, 24);
                 head.TextLine(out driver.firstName, "", TextColour.Bone).At(24, PortraitHeight - 78, 200, 23);
                 head.Title(out driver.lastName).At(24, PortraitHeight - 54, 340, 44).ShrinkToFit(24);
                 driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;

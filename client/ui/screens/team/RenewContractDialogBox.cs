@@ -8,7 +8,7 @@ public class RenewContractDialogBox : UIDialogBox
     private float mCloseTime;
     private int mIgnoreBackButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 0, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(640, 0, dialog =>
     {
         dialog.Sign("contract", TextColour.Bad);
         dialog.Title(Texts.ContractsOver);
@@ -76,7 +76,7 @@ public class UIRenewDriverEntry : UIElement
     public UIDriver driver;
     public Node contractRenewdContainer, loadingContainer;
     public UIPurchaseButton renewButton;
-    public Button newTermsButton, swapButton;
+    public Button renegotiateContractButton, swapButton;
     public Label length;
     private bool mIsPaying;
     private RenewContractDialogBox? mDialog;
@@ -84,7 +84,7 @@ public class UIRenewDriverEntry : UIElement
 
     public bool IsShownAsRenewed => contractRenewdContainer.IsSwitchedOn;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 84;
         driver = ui.Node.Add<UIDriver>();
@@ -102,14 +102,14 @@ public class UIRenewDriverEntry : UIElement
             row.TextLine(Texts.Waiting).GetNode(out loadingContainer);
             row.IconButton(out swapButton, "swap");
             row.Add(out renewButton).Size(296, 48);
-            row.Button(out newTermsButton, Texts.NewTerms).Size(296, 48);
+            row.Button(out renegotiateContractButton, Texts.NewTerms).Size(296, 48);
         }, 12).Fill();
     }
 
     protected override void OnCreate()
     {
         swapButton.Clicked.AddPermanent(OnSwapButton);
-        newTermsButton.Clicked.AddPermanent(OnNewTermsButton);
+        renegotiateContractButton.Clicked.AddPermanent(OnNewTermsButton);
     }
 
     private void OnNewTermsButton()
@@ -142,7 +142,7 @@ public class UIRenewDriverEntry : UIElement
         var (canNegotiate, acceptsRenewal) = (!driver.wontSignObject.IsSwitchedOn, card.willRenewContract);
         length.SetActive(canNegotiate && acceptsRenewal);
         renewButton.SetActive(canNegotiate && acceptsRenewal && !mIsPaying);
-        newTermsButton.SetActive(canNegotiate && !acceptsRenewal && !mIsPaying);
+        renegotiateContractButton.SetActive(canNegotiate && !acceptsRenewal && !mIsPaying);
         swapButton.SetActive(!mIsPaying);
         loadingContainer.SetActive(mIsPaying);
     }

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
-    private const int TutorialLookaheadSteps = 5;
+    private const int UpcomingTutorialStepsToCheck = 5;
 
     public UIReplacementDriver newDriver, driverToReplace;
     public UIArrowSelection selection;
@@ -28,7 +28,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public void SetDriverToHire(DriverInventoryItem driver) => mDriverToHire = driver;
 
-    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false, showHomeButton = false, showCalendarButton = false };
@@ -47,7 +47,7 @@ public class ReplaceStaffScreen : UIScreen
         page.Ui.Row(row =>
         {
             AddContractTerm(row, Texts.Contract, out contractRacesRemaining);
-            var length = new Ui(contractRacesRemaining.Node.Parent!);
+            var length = new UIBuilder(contractRacesRemaining.Node.Parent!);
             length.Space(4);
             length.Segments(out contractSlider, 8).Height(6);
             AddContractTerm(row, Texts.SigningCost, out contractCost);
@@ -57,7 +57,7 @@ public class ReplaceStaffScreen : UIScreen
         page.MainButton(out signButton, Texts.Sign, "contract");
     });
 
-    private static void AddContractTerm(Ui termsArea, string name, out Label value)
+    private static void AddContractTerm(UIBuilder termsArea, string name, out Label value)
     {
         Label label = null!;
         termsArea.Column(column =>
@@ -72,8 +72,8 @@ public class ReplaceStaffScreen : UIScreen
     public static bool CanSign(DriverInventoryItem driver)
     {
         if (driver.offerRatingAndTerms.Count < 4) return true;
-        var row = ContractFormat.GetContractTerms(driver);
-        return ContractFormat.GetSigningCost(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
+        var row = ContractFormatter.GetContractTerms(driver);
+        return ContractFormatter.ApplySigningDiscount(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
             && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
     }
 
@@ -89,18 +89,18 @@ public class ReplaceStaffScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mCarIndex = FindCarWithShortestContract(Team.GetCar(0).driver, Team.GetCar(1).driver);
+        mCarIndex = GetIndexOfShorterContract(Team.GetCar(0).driver, Team.GetCar(1).driver);
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        var row = ContractFormat.GetContractTerms(mDriverToHire);
+        var row = ContractFormatter.GetContractTerms(mDriverToHire);
         mRequiredStaffCount = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
-        mSigningCost = ContractFormat.GetSigningCost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
-        contractCarQuality.Text = ContractFormat.FormatCarQuality(DriverContracts.GetCarQuality());
-        contractStaff.Text = ContractFormat.FormatStaff(mRequiredStaffCount);
-        contractCost.Text = ContractFormat.FormatMoney(mSigningCost);
+        mSigningCost = ContractFormatter.ApplySigningDiscount(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
+        contractCarQuality.Text = ContractFormatter.FormatCarQuality(DriverContracts.GetCarQuality());
+        contractStaff.Text = ContractFormatter.FormatStaffCount(mRequiredStaffCount);
+        contractCost.Text = ContractFormatter.FormatMoney(mSigningCost);
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
@@ -116,7 +116,7 @@ public class ReplaceStaffScreen : UIScreen
     }
 
     /// <summary>The index of the car whose driver's contract has run out or ends first.</summary>
-    private static int FindCarWithShortestContract(DriverInventoryItem? first, DriverInventoryItem? second)
+    private static int GetIndexOfShorterContract(DriverInventoryItem? first, DriverInventoryItem? second)
     {
         if (first is not { contractRaceCount: >= 1 }) return 0;
         return second is not { contractRaceCount: >= 1 } || second.contractRaceCount < first.contractRaceCount ? 1 : 0;
@@ -160,7 +160,7 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } homeScreen) UIManager.instance.AddToBackStack(homeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID, TutorialLookaheadSteps))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID, UpcomingTutorialStepsToCheck))
         {
             TeamNews.ShowTweet(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
@@ -194,7 +194,7 @@ public class UIReplacementDriver : UIElement
     public Label joinsOrLeavesLabel, ratingDifference;
     private DriverInventoryItem? _driver;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         driver = ui.Node.Add<UIDriver>();
         ui.Box(head =>
@@ -205,8 +205,8 @@ public class UIReplacementDriver : UIElement
             driver.portrait.Crop = Crop.FullWidthBust;
             head.Row(tags =>
             {
-                tags.Tag(out joinsOrLeavesLabel, "", Theme.NeutralBackgroundColour).Fit(true, false);
-                tags.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false);
+                tags.Tag(out joinsOrLeavesLabel, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
+                tags.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
             }).At(24, 20, 300, 26);
             head.LargeText(out driver.overall).At(24, 50, 140, 84);
             head.Title(out ratingDifference).At(128, 62, 120, 40);

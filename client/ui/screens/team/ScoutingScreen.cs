@@ -36,7 +36,7 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetails driverDetails;
 
-    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.Scouting;
         navBarSettings = new() { showContinueButton = false };
@@ -124,7 +124,7 @@ public class UIScoutingScreenTableSort : UIElement
     public bool IsAscending { get; private set; }
     private ScoutingScreen? mScoutingScreen;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         toggle = ui.Node.Add<Toggle>();
         var headerFace = ui.Node.Add<ColumnHeaderGraphic>();
@@ -164,7 +164,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     /// The position of the mouse pointer when the keyboard last selected a row. This row
     /// stays selected until the mouse moves, even if the pointer is over another one.
     /// </summary>
-    private Vector2 _mousePositionAtLastFocus;
+    private Vector2 _mousePositionAtKeyboardSelection;
 
     /// <summary>
     /// For how many seconds the list has to stand still before the row under the mouse pointer is
@@ -190,14 +190,14 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     public override void OnScreenEnter()
     {
         base.OnScreenEnter();
-        _mousePositionAtLastFocus = Input.PointerPosition;
+        _mousePositionAtKeyboardSelection = Input.PointerPosition;
     }
 
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        if (Input.FocusedControl != _previousFocus) (_previousFocus, _mousePositionAtLastFocus) = (Input.FocusedControl, Input.PointerPosition);
-        var hasMouseMoved = Input.PointerPosition != _mousePositionAtLastFocus;
+        if (Input.FocusedControl != _previousFocus) (_previousFocus, _mousePositionAtKeyboardSelection) = (Input.FocusedControl, Input.PointerPosition);
+        var hasMouseMoved = Input.PointerPosition != _mousePositionAtKeyboardSelection;
         (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
         if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
         foreach (var row in VisibleRows.Values)
@@ -246,7 +246,7 @@ public class UIDriverSearchEntry : UIElement
 
     private static float GetColumnX(Sorts column) => ScoutingScreen.SortColumns[column].LeftX;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
@@ -307,7 +307,7 @@ public class UIDriverSearchEntry : UIElement
         inProgressObject.SetActive(!isInCooldown && card.dealPoint != 0);
         availableObject.SetActive(!isInCooldown && card.dealPoint == 0);
         if (isInCooldown) cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
-        ContractFormat.ShowPatience(patience, card);
+        ContractFormatter.ShowPatience(patience, card);
         patience.SetActive(isOpen && inProgressObject.IsSwitchedOn);
     }
 
@@ -324,7 +324,7 @@ public class UIDriverSearchEntry : UIElement
         trait.SetActive(permanentTrait != null);
         if (permanentTrait == null) return;
         trait.Setup(permanentTrait, true);
-        mRowBackground.AddTintedGraphic(trait.logo, trait.logo.Color, Ui.GetColourOnLightBackground(trait.logo.Color));
+        mRowBackground.AddTintedGraphic(trait.logo, trait.logo.Color, UIBuilder.GetColourOnLightBackground(trait.logo.Color));
     }
 
     private void ShowLock(DriverBalanceData driver, bool isLocked)
@@ -351,7 +351,7 @@ public class UIScoutingDetails : UIElement
     public Button detailsButton;
     private DriverBalanceData? mDriver;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Add(out head).AlongTop(224);
         driverStats = new UIEditDeckDriverStatBar[6];
@@ -394,6 +394,6 @@ public class UIScoutingDetails : UIElement
             traitIcon.Name = trait.iconName;
             traitIcon.Color = traitName.Color = trait.isPositiveTrait ? Theme.Good : Theme.Bad;
         }
-        driverContractWishLabel.SetLocalisedText(ContractFormat.GetPreferenceText(driver.ID));
+        driverContractWishLabel.SetLocalisedText(ContractFormatter.GetPreferenceText(driver.ID));
     }
 }

@@ -5,7 +5,7 @@ public class SponsorSelectDialogBox : UIDialogBox
 {
     public SponsorSelectOption[] options;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.ChooseSponsor);
         dialog.Content.Row(row => options = row.AddMany<SponsorSelectOption>(2), 16, stretch: true).Height(320);

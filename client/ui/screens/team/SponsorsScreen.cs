@@ -9,12 +9,12 @@ public class SponsorsScreen : UIScreen
 {
     private const int MaxSponsors = 6;
 
-    public CarStage stage;
+    public CarShowcase stage;
     public SponsorObjectiveWidget[] widgets;
     public Node sponsorComplete;
     private Label mSponsorCounterLabel = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };
@@ -86,7 +86,7 @@ public class SponsorsScreen : UIScreen
     }
 
     /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
-    public static void StoreSponsorData(SponsorPlayerData sponsorData)
+    public static void ApplySponsorUpdate(SponsorPlayerData sponsorData)
     {
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
@@ -132,7 +132,7 @@ public class SponsorObjectiveWidget : UIElement
     /// <summary>The sponsor's icon in the row of all sponsors.</summary>
     public Icon ProgressIcon { get; set; } = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Board", out mSponsorBoard).AlongTop(76, 0);
@@ -265,7 +265,7 @@ public class SponsorObjectiveWidget : UIElement
                 if (isCollectionFinished) return;
                 isCollectionFinished = true;
                 onCollected?.Invoke();
-                SponsorsScreen.StoreSponsorData(result.playerData);
+                SponsorsScreen.ApplySponsorUpdate(result.playerData);
             }
         }, onFailed, blocksInput: true);
 }
@@ -283,7 +283,7 @@ public sealed class SponsorBoard : CachedGraphic
         using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(clipShape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.Dark0, .16f)));
+        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.DarkestNavy, .16f)));
         CircuitTexturePainter.DrawFittedText(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
@@ -300,7 +300,7 @@ public class SponsorSelectOption : UIElement
     private SponsorSelectDialogBox? mDialog;
     private int mObjectiveIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Logo", out logo).AlongTop(84);
@@ -339,7 +339,7 @@ public class SponsorSelectOption : UIElement
         mDialog?.Hide();
         BackendClient.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
         {
-            SponsorsScreen.StoreSponsorData(sponsorData);
+            SponsorsScreen.ApplySponsorUpdate(sponsorData);
             TeamNews.AskToAllowNotifications();
         }, blocksInput: true);
     }

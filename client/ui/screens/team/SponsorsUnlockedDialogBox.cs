@@ -5,7 +5,7 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
 
     public SponsorBoard[] sponsorBoards;
 
-    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         sponsorBoards = new SponsorBoard[SponsorBoardCount];
         for (var i = 0; i < SponsorBoardCount; i++)

@@ -9,7 +9,7 @@ public class StaffDialogBox : UIDialogBox
     public UIAssignedStaffEntry[] assignedStaff;
     public Node insufficientStaff;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Sign("staff");
@@ -97,7 +97,7 @@ public class UIAssignedStaffEntry : UIElement
 {
     public Label assignedTo, amount;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 30;
         ui.Row(row =>

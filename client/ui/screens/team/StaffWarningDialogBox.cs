@@ -6,10 +6,10 @@ public class StaffWarningDialogBox : UIDialogBox
 {
     public Label freeStaff, staffOffered, explanationText;
     public UIDriver newDriver;
-    public UIDriverWithStaffCount driver1, driver2;
+    public UIDriverWithAssignedStaff driver1, driver2;
     private Action? mContinueAction;
 
-    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         newDriver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>

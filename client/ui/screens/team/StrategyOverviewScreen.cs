@@ -3,7 +3,7 @@ public class StrategyOverviewScreen : UIScreen
 {
     public StrategyOverviewList strategies;
 
-    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Strategies;
         navBarSettings = new() { showContinueButton = false };

@@ -17,7 +17,7 @@ public class UICardInfoDriverStat : UIElement
 
     private int mStat, mStatValue, mOriginalValue, mLastShownValue;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 56;
         ui.Row(row =>
@@ -131,16 +131,16 @@ public class UpgradeFill : UIElement
     public float FillAmount { get; private set; }
     public SKColor Colour { get; set; } = Theme.Bone;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 8;
         ui.Put("Fill", out fill).Fill();
         fill.CatchesTouches = false;
         fill.Painter = (canvas, rect) =>
         {
-            BarArt.Paint(canvas, rect, FillAmount, Colour, mNewPointsFraction, Theme.Amber);
+            ValueBarArt.Paint(canvas, rect, FillAmount, Colour, mNewPointsFraction, Theme.Amber);
             if (divides < 2) return;
-            using var gap = new SKPaint { Color = Theme.Dark2, StrokeWidth = 1.2f, IsAntialias = true };
+            using var gap = new SKPaint { Color = Theme.DarkNavy, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)
             {
                 var x = rect.Left + rect.Width * i / divides;
@@ -198,7 +198,7 @@ public class UpgradePips : UIElement
 {
     public SegmentedBar pips;
 
-    protected override void Layout(Ui ui) => ui.Segments(out pips, 1, true).Fill();
+    protected override void Layout(UIBuilder ui) => ui.Segments(out pips, 1, true).Fill();
 
     public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
     public void Setup(DriverBalanceData driver, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - driver.GetStat(stat), 0);

@@ -39,7 +39,7 @@ public class UIDriver : Component
 
     /// <summary>Lays out the driver as the main subject of a page, with his portrait, rating and name.</summary>
     /// <param name="bottomSpace">The height that stays free at the bottom for what the page adds.</param>
-    public void LayoutLargePortrait(Ui subject, float bottomSpace = 0)
+    public void LayoutLargePortrait(UIBuilder subject, float bottomSpace = 0)
     {
         subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
         subject.LargeText(out overall).At(0, -6, 200, 84);
@@ -133,7 +133,7 @@ public class UIDriver : Component
         var isOutOfContract = car != null && !refusesToSign && racesLeft < 1;
         GameUtility.SetActive(wontSignObject, refusesToSign);
         GameUtility.SetActive(wontSignExpiredObject, refusesToSign && racesLeft < 1);
-        if (refusesToSign) GameUtility.SetOptionalText(wontSignDetailsText, ContractFormat.GetRefusalText(driver));
+        if (refusesToSign) GameUtility.SetOptionalText(wontSignDetailsText, ContractFormatter.GetRefusalText(driver));
         GameUtility.SetActive(outOfContractObjects, isOutOfContract);
         GameUtility.SetActive(renewObjects, isOutOfContract && driver.willRenewContract);
         foreach (var button in renegotiateButton) GameUtility.SetActive(button, isOutOfContract && (!driver.willRenewContract || driver.patience > 0));
@@ -148,7 +148,7 @@ public class UIDriver : Component
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
-        Ui.Fill(temporaryTraits, traitCache, (row, trait) => row.Setup(trait, RefreshDriver));
+        UIBuilder.Fill(temporaryTraits, traitCache, (row, trait) => row.Setup(trait, RefreshDriver));
         for (var i = 1; i < temporaryTraits.Length; i++) temporaryTraits[i].divider.SetActive(true);
     }
 
@@ -251,7 +251,7 @@ public static class DriverCardFactory
     /// </summary>
     public static DriverCardData CreateCardData(DriverInventoryItem driver)
     {
-        var data = DriverCardData.FromDriver(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
+        var data = DriverCardData.FromDriver(driver.data, driver.level + 1, driver.team is { isPlayersTeam: true });
         return data with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
     }
 }
@@ -261,7 +261,7 @@ public class UIDriverContractDetails : UIElement
 {
     public Label carQuality, renewalFee, staffSupport;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
         column.ShouldStretchChildren = true;
@@ -279,8 +279,8 @@ public class UIDriverContractDetails : UIElement
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
-        carQuality.Text = ContractFormat.FormatCarQuality(details.CarQuality);
-        renewalFee.Text = ContractFormat.FormatMoney(ContractFormat.GetSigningCost(driver, details.Cost));
+        carQuality.Text = ContractFormatter.FormatCarQuality(details.CarQuality);
+        renewalFee.Text = ContractFormatter.FormatMoney(ContractFormatter.ApplySigningDiscount(driver, details.Cost));
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
 }
@@ -288,14 +288,14 @@ public class UIDriverContractDetails : UIElement
 /// <summary>The terms of a driver's contract, side by side.</summary>
 public class UIDriverContractLine : UIDriverContractDetails
 {
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         AddContractTerm(row, Texts.SigningCost, out renewalFee);
         AddContractTerm(row, Texts.StaffSupport, out staffSupport);
         AddContractTerm(row, Texts.Car, out carQuality);
     }, 16).Fill();
 
-    private static void AddContractTerm(Ui row, string name, out Label value)
+    private static void AddContractTerm(UIBuilder row, string name, out Label value)
     {
         Label label = null!;
         row.Column(termColumn =>
@@ -312,13 +312,13 @@ public class UIPromisedBestCar : UIElement
 {
     public Node hasBestCar, doesntHaveBestCar;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
         // Says whether the promise is kept or broken on a coloured background. Some pages show this row in front of a picture of
         // the car, where red letters would be unreadable.
-        row.Tag(out _, Texts.Kept, Theme.Good).Fit(true, false).GetNode(out hasBestCar);
-        row.Tag(out _, Texts.Broken, Theme.DangerTopColour).Fit(true, false).GetNode(out doesntHaveBestCar);
+        row.Tag(out _, Texts.Kept, Theme.Good).FitToContent(true, false).GetNode(out hasBestCar);
+        row.Tag(out _, Texts.Broken, Theme.DangerTopColour).FitToContent(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
 
     /// <summary>Shows whether the team keeps its promise to give this driver the better car.</summary>
@@ -346,7 +346,7 @@ public class UIFrontendDriverWidget : UIElement
     public UICarStatBar reliability;
     public PartOrTrophyPicture engineSprite;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(300, 300);
         ui.Node.Add<UIElementBackground>();

@@ -19,7 +19,7 @@ public class UIEngineer : Component
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     /// <summary>Lays out the engineer's face, name, skills and rating in one line, and his bonus and contract in the next.</summary>
-    public void LayoutSummary(Ui ui)
+    public void LayoutSummary(UIBuilder ui)
     {
         ui.Row(summaryRow =>
         {
@@ -48,7 +48,7 @@ public class UIEngineer : Component
 
     /// <summary>Lays out a large portrait in front of the team's colours, with the engineer's rating and name.</summary>
     /// <param name="areaHeight">The height of the area.</param>
-    public void LayoutPortrait(Ui head, float areaHeight = 200)
+    public void LayoutPortrait(UIBuilder head, float areaHeight = 200)
     {
         head.Put<PanelGradientBackground>("Sky", out var sky).Fill();
         (sky.Kind, sky.Head, sky.Team) = (PanelGradientKind.TeamColour, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f));
@@ -65,7 +65,7 @@ public class UIEngineer : Component
     private const float RatingX = 408, FirstSkillX = 532, SkillColumnWidth = 122;
 
     /// <summary>Lays out the column headers for <see cref="LayoutTableRow"/>.</summary>
-    public static void LayoutColumnHeaders(Ui headers)
+    public static void LayoutColumnHeaders(UIBuilder headers)
     {
         headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillColumnWidth, 18).ShrinkToFit(12);
         for (var i = 0; i < UIEngineerStatBar.SkillNamesAndIcons.Length; i++)
@@ -80,7 +80,7 @@ public class UIEngineer : Component
     }
 
     /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
-    public void LayoutTableRow(Ui row)
+    public void LayoutTableRow(UIBuilder row)
     {
         (stats, differenceToOtherEngineerLabels) = (new Label[3], new Label[4]);
         row.Add(out portrait).Hidden();
@@ -113,7 +113,7 @@ public class UIEngineer : Component
     }
 
     /// <summary>Lays out the engineer's bonus, and how long his contract lasts.</summary>
-    public void LayoutContract(Ui ui)
+    public void LayoutContract(UIBuilder ui)
     {
         ui.Row(bonus =>
         {
@@ -165,7 +165,7 @@ public class UIEngineer : Component
             ovrBackground.Color = LevelColours.GetSkillColour(engineer.ovr);
             ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
-        if (Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
+        if (Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         if (rarityText != null)

@@ -17,7 +17,7 @@ public class UIStrategy : UIElement
     /// <summary>Whether the player can choose strategies. Below the tier that unlocks them, his cars race without one.</summary>
     public static bool AreStrategiesUnlocked => ChampionshipProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 66;
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
@@ -39,7 +39,7 @@ public class UIStrategy : UIElement
     }
 
     /// <summary>Adds a stamp that is visible while the strategy is banned.</summary>
-    protected PlacedElement LayoutBanStamp(Ui ui)
+    protected PlacedElement LayoutBanStamp(UIBuilder ui)
     {
         var stamp = ui.Tag(out _, Texts.StrategyBanned, Theme.DangerTopColour).Hidden();
         bannedObjects = [stamp.Node];
@@ -73,11 +73,11 @@ public class UIStrategy : UIElement
     }
 
     /// <summary>Called when the week's bans have changed while the strategy is on screen.</summary>
-    protected virtual void OnBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
+    protected virtual void OnStrategyBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
 
     protected override void OnFrame()
     {
-        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
+        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnStrategyBansChanged(item, preventBlocking);
         if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
     }
 }
@@ -96,13 +96,13 @@ public class UIStrategyOption : UIStrategy
     private DriverStrategyOptionsScreen? mScreen;
     private StrategyInventoryItem? mItem;
     private Team? mTeam;
-    private Node mDriverAndBanTimeArea = null!;
+    private Node mStrategyStatusArea = null!;
     private bool mBanState;
 
     /// <summary>The strategy's ID; null while the strategy is locked.</summary>
     public string? strategyID => mItem?.itemId;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out image).AlongLeft(92);
@@ -128,7 +128,7 @@ public class UIStrategyOption : UIStrategy
                 bannedTimeRemaining = left;
             }, 6, Align.End).Height(20).GetNode(out var time);
             bannedObjects = [.. bannedObjects, time];
-        }, 0, Align.Centre).Right(154, 0, 170, 66).GetNode(out mDriverAndBanTimeArea);
+        }, 0, Align.Centre).Right(154, 0, 170, 66).GetNode(out mStrategyStatusArea);
         ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.SunkenArea).GetNode(out bannedButtonObject);
         ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).GetNode(out var banSelectedIcon);
         ui.Row(locked =>
@@ -166,7 +166,7 @@ public class UIStrategyOption : UIStrategy
         Refresh();
     }
 
-    protected override void OnBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item);
+    protected override void OnStrategyBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item);
 
     private static bool IsUsedByTeam(string strategy) =>
         Enumerable.Range(0, 2).Any(car => Game.instance.player.team.GetCar(car).strategy?.itemId == strategy);
@@ -183,7 +183,7 @@ public class UIStrategyOption : UIStrategy
         selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSwitchedOn);
         // Moves the driver's name and the remaining time of a ban to the left, to make room for what is beside
         // them: a button, the wider text "On this car", or the button for a ban together with a tick.
-        mDriverAndBanTimeArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
+        mStrategyStatusArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
         // While the player chooses a strategy to ban, the row also names his own driver who uses it.
         var driverWithStrategy = isOnThisCar ? null : carWithStrategy?.driver;
         otherDriverName.SetActive(driverWithStrategy != null);

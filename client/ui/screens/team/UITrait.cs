@@ -8,7 +8,7 @@ public class UITrait : UIElement
     public SegmentedBar levelSlider;
     public Node upgradeChanceObject;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 60;
         ui.Row(row =>
@@ -24,7 +24,7 @@ public class UITrait : UIElement
         }, 6).Fill();
     }
 
-    protected virtual void LayoutLevel(Ui row) => row.Column(column =>
+    protected virtual void LayoutLevel(UIBuilder row) => row.Column(column =>
     {
         column.Text(out levelText, "", TextStyles.NameSmall, TextColour.Soft, Align.End);
         column.Segments(out levelSlider, DriverBalanceData.TRAIT_LEVELS).Size(44, 5);
@@ -61,13 +61,13 @@ public class UITemporaryTrait : UITrait
     private TemporaryTrait? temporaryTrait;
     private Action? mOnTraitExpired;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
         ui.Line().AlongTop(1).Hidden().GetNode(out divider);
     }
 
-    protected override void LayoutLevel(Ui row)
+    protected override void LayoutLevel(UIBuilder row)
     {
         base.LayoutLevel(row);
         row.Row(time =>
@@ -105,7 +105,7 @@ public class UITraitIcon : UIElement
     public Icon logo;
     public Node[] lockedObjects, unlockedObjets;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(44, 44);
         ui.Icon(out logo, "star", 26).Centre(26, 26).GetNode(out var open);
@@ -126,7 +126,7 @@ public class UIEditDeckTraitInfo : UIElement
 {
     public Label traitName, traitDescription;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 44;
         ui.Name(out traitName).AlongTop(22);

@@ -12,7 +12,7 @@ public class TutorialChooseCarScreen : UIScreen
 
     public TutorialCarChoice[] garageVehicleWidgets;
     public Label vehicleName;
-    public CarStage stage;
+    public CarShowcase stage;
     public Node finger;
     public Button continueButton;
     private TutorialStep? chooseCarTutorialStep;
@@ -21,7 +21,7 @@ public class TutorialChooseCarScreen : UIScreen
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
     private static UserDataManager Player => Game.instance.userDataManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out stage).Fill();
@@ -30,8 +30,8 @@ public class TutorialChooseCarScreen : UIScreen
         shade.Painter = static (canvas, rect) =>
         {
             var (head, bottomShadeArea) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
-            canvas.Fill(head, Shapes.Down(head, Theme.Dark0.Alpha(.9f), Theme.Dark0.Alpha(0)));
-            canvas.Fill(bottomShadeArea, Shapes.Down(bottomShadeArea, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.85f)));
+            canvas.Fill(head, ShapeUtility.Down(head, Theme.DarkestNavy.Alpha(.9f), Theme.DarkestNavy.Alpha(0)));
+            canvas.Fill(bottomShadeArea, ShapeUtility.Down(bottomShadeArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.85f)));
         };
         page.Ui.Box(panel =>
         {
@@ -48,7 +48,7 @@ public class TutorialChooseCarScreen : UIScreen
             fingerGraphic.CatchesTouches = false;
             fingerGraphic.Painter = static (canvas, rect) =>
             {
-                using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
+                using var arrow = ShapeUtility.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
                 canvas.Fill(arrow, Theme.Amber);
             };
         }).Fill();
@@ -112,12 +112,12 @@ public class TutorialChooseCarScreen : UIScreen
         canvas.Save();
         canvas.Translate(posterArea.Left, posterArea.Top);
         canvas.Scale(posterArea.Width / 100);
-        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), 5);
-        using var stripe = Shapes.SlantedBox(new(30, 8, 70, 92));
+        canvas.Fill(new SKRect(0, 0, 100, 100), ShapeUtility.Down(new(0, 0, 100, 100), Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), 5);
+        using var stripe = ShapeUtility.SlantedBox(new(30, 8, 70, 92));
         canvas.Fill(stripe, liveryLook.Tertiary);
         canvas.Translate(1, 35);
         canvas.Scale(.245f);
-        CarArt.Draw(canvas, liveryLook, CarAppearanceLookup.GetBodyShape(livery), 0);
+        CarArt.Draw(canvas, liveryLook, CarAppearanceLookup.GetBodyShapeIndex(livery), 0);
         canvas.Restore();
     });
 
@@ -176,7 +176,7 @@ public class TutorialCarChoice : UIElement
     private Action<int>? _onSelected;
     private int _carIndex;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(300, 164);
         ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>

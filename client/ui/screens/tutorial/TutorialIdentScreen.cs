@@ -7,11 +7,11 @@ public class TutorialIdentScreen : UIScreen
     /// <summary>The ID of the car that is shown.</summary>
     private const int Vehicle = 2;
 
-    public CarStage stage;
+    public CarShowcase stage;
     public float screenTime = 4;
     private float mCounter;
 
-    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out stage).Fill();

@@ -14,7 +14,7 @@ public class TutorialPodiumScreen : UIScreen
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
-    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Put("Rays", out _background).Fill();

@@ -1,0 +1,431 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>A team's result in a race, stored until it is settled.</summary>
+public sealed class RaceOutcome
+{
+    public GameModes Mode;
+    public int Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
+    public bool FastestLap, Pole;
+    /// <summary>Whether the team's better car finished ahead of its rival's better car; null without a rival.</summary>
+    public bool? RivalBeaten;
+    public TournamentRaceScore? Tournament;
+
+    /// <summary>
+    /// The ID of the event to which the race belongs, and a number that is different each time the event
+    /// is held. Both are stored, because another event may be running when the race is settled.
+    /// </summary>
+    public int Event, EventNumber;
+
+    /// <summary>
+    /// The points from this race that were already added to the event's leaderboard. Null
+    /// in results from earlier versions, which added them only when the race was settled.
+    /// </summary>
+    public int? EventPoints;
+
+    /// <summary>The team that an event lent for the race; null if the player raced with his own.</summary>
+    public TeamSerialized? Lent;
+
+    /// <summary>
+    /// The IDs of the two drivers who raced, in the order of the player's cars. Null outside matches,
+    /// if an event lent the player a team, and in results from earlier versions.
+    /// </summary>
+    public string[]? Drivers;
+
+    /// <summary>The day on which the race started; null in results from earlier versions.</summary>
+    public int? Day;
+
+    /// <summary>
+    /// Whether this is a trial race of the tutorial. Trial races pay prize money
+    /// and count in the career, but their prize money counts on no leaderboard.
+    /// </summary>
+    public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionshipID;
+
+    public int Better => Math.Min(D1Pos, D2Pos);
+    public bool ReachedTarget => Objective > 0 && Better <= Objective;
+}
+
+/// <summary>
+/// Settles a race: pays its prizes and applies points, promotion, experience, materials, wear and
+/// the race counts of contracts. Each race is settled once; later calls return the same result.
+/// </summary>
+public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome race)
+{
+    public const string RaceOutcomeKey = "$outcome", SettledResultKey = "$settled", UnreadResultKey = "$unread",
+        ChampionshipRaceCountKey = "$classRaces", FinishedTutorialRaceIndicesKey = "$trials";
+
+    private readonly PlayerRecord _player = call.Player;
+    private readonly GameContent _gameContent = call.Content;
+    private readonly FrontendBonuses _headquartersBonuses = call.HeadquartersBonuses;
+    private readonly RewardsResult _raceRewards = new();
+
+    private readonly string[] _driverIds = race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
+
+    /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
+    public static RaceOutcome? Waiting(ServerFunctionCall call) => call.Player.Has(RaceOutcomeKey) ? call.Player.Get<RaceOutcome>(RaceOutcomeKey) : null;
+
+    /// <summary>
+    /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
+    /// if it has been settled, and <c>Waiting</c> if he hasn't finished any race yet.
+    /// </summary>
+    public static RaceResultState GetResultProcessingState(PlayerRecord player) =>
+        player.Has(RaceOutcomeKey) ? RaceResultState.HasResult : player.Has(SettledResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
+
+    /// <summary>Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.</summary>
+    public static PostRaceProcessingResult SettleLastRace(ServerFunctionCall call)
+    {
+        if (Waiting(call) is { } outcome)
+        {
+            var settlementResult = new RaceResultProcessor(call, outcome).Run();
+            call.Player.Set(SettledResultKey, settlementResult);
+            call.Player.Set(UnreadResultKey, true);
+            call.Player.Remove(RaceOutcomeKey);
+        }
+        return call.Player.Get<PostRaceProcessingResult>(SettledResultKey);
+    }
+
+    private PostRaceProcessingResult Run()
+    {
+        (_raceRewards.D1P, _raceRewards.D2P, _raceRewards.GM, _raceRewards.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
+        (_raceRewards.FL, _raceRewards.P, _raceRewards.Pits) = (race.FastestLap, race.Pole, race.Pits);
+        (_raceRewards.RaceIndex, _raceRewards.R, _raceRewards.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
+        // Always send the time at which the shop's promotion deal ends, because the game copies it even after races without a promotion.
+        _raceRewards.RD = _player.Store.RankEndTime;
+        if (race.Mode == GameModes.PlayWithFriends)
+        {
+            UpdateCareerStatistics();
+            CountRaceForSponsor();
+            return SettleWithoutPrizes();
+        }
+        if (race.IsTrial && !TryRecordTutorialRace())
+        {
+            AddChampionshipPoints();
+            return SettleWithoutPrizes();
+        }
+
+        var drivers = race.Lent == null ? UpdateDrivers() : [];
+        PayPrizes();
+        if (race.Mode == GameModes.Championship)
+        {
+            call.CareerProgress.RaceIndex = race.RaceIndex;
+            AddChampionshipPoints();
+        }
+        if (race.Mode == GameModes.Tournament) AddTournamentPoints();
+        if (race.Mode == GameModes.Event) WeeklyEventFunctions.PayRewards(call, race, _raceRewards);
+        GiveMaterials();
+        UpdateCareerStatistics();
+        var careerUpdate = Tick();
+        CareerMaintenance.GiveEmergencyMoney(call);
+        // Together with emergency money, the player's drivers become willing to
+        // renew their contracts. Add this to the results that his game gets.
+        foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.IsWillingToRenewContract;
+
+        _raceRewards.Rewards ??= new();
+        (_raceRewards.Rewards.MN, _raceRewards.Rewards.PT) = (_player.Money, _player.Tokens);
+        if (_raceRewards.RewardsDelta.EC != null) _raceRewards.Rewards.EC = _player[CurrencyType.EventCurrency];
+        if (race.Mode == GameModes.Tournament) _raceRewards.Rewards.TT = _player[CurrencyType.TournamentTokens];
+        careerUpdate.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
+        return new() { RewardsResult = _raceRewards, TicksResult = careerUpdate, DriverResults = drivers };
+    }
+
+    private bool TryRecordTutorialRace()
+    {
+        var finishedTrialRaces = _player.Get<List<int>>(FinishedTutorialRaceIndicesKey);
+        if (finishedTrialRaces.Contains(race.RaceIndex)) return false;
+        finishedTrialRaces.Add(race.RaceIndex);
+        return true;
+    }
+
+    /// <summary>
+    /// Settles a race among friends, or a trial race that the player has already finished once. He
+    /// gets no prizes, his parts don't wear, and the race isn't taken off the drivers' contracts.
+    /// </summary>
+    private PostRaceProcessingResult SettleWithoutPrizes()
+    {
+        (_raceRewards.Rewards, _raceRewards.RewardsDelta.MN) = (new() { MN = _player.Money, PT = _player.Tokens }, 0);
+        var drivers = _driverIds.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
+        return new()
+        {
+            RewardsResult = _raceRewards,
+            DriverResults = [.. drivers.Select(driver => new PostRaceDriverResult
+            {
+                ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
+            })],
+            TicksResult = CreateResultForUncountedRace(call),
+        };
+    }
+
+    // ---- money and points ----
+
+    private void PayPrizes()
+    {
+        var prizes = race.Mode switch
+        {
+            GameModes.Championship => _gameContent.FindRacePrizeTable(_gameContent.Championship(race.Championship)!.PerRacePaymentID),
+            GameModes.Exhibition => _gameContent.FindRacePrizeTable(_gameContent.Series(race.Series)!.ExPerRacePayment),
+            GameModes.Event => WeeklyEventFunctions.GetPrizes(_gameContent, race),
+            GameModes.Tournament or GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
+        };
+        var money = (prizes?.GetPrizeMoney(race.D1Pos) ?? 0) + (prizes?.GetPrizeMoney(race.D2Pos) ?? 0);
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, race.Lent, race.Drivers);
+        var (traits, sponsorMoney) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _gameContent.Series(race.Series)!.SponsorBonus : 0);
+        money += traits + sponsorMoney;
+
+        (_raceRewards.RewardsDelta.MN, _raceRewards.RewardsDelta.TraitMoney, _raceRewards.RewardsDelta.SponsorMoney) = (money, traits, sponsorMoney);
+        _player.Earn(CurrencyType.Money, money);
+        if (race.IsTrial) return;
+        _player.Statistics.Add("PrizeMoney", money);
+        _player.Statistics.Add($"PrizeMoney{_player.Get("$league", () => new League()).Tier}", money);
+    }
+
+    private void AddChampionshipPoints()
+    {
+        var championship = _gameContent.Championship(race.Championship)!;
+        var table = _gameContent.Points(championship.PointsDist)!;
+        _raceRewards.Pts = table.GetPoints(race.D1Pos) + table.GetPoints(race.D2Pos);
+
+        var progress = call.CareerProgress;
+        var results = progress.Results.TryGetValue(championship.IDString, out var storedResults)
+            ? storedResults : progress.Results[championship.IDString] = [];
+        if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _raceRewards.Pts);
+        else results.Add(_raceRewards.Pts);
+        _raceRewards.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
+            progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _raceRewards.Pts;
+        _player.Set(ChampionshipRaceCountKey, _player.GetNumber(ChampionshipRaceCountKey) + 1);
+
+        if (_gameContent.Series(race.Series)!.EndGame) AddRankPoints();
+        // The player may have joined the next championship before this race was settled. The race then no longer promotes the team.
+        else if (progress.Championship == championship.ID && !progress.Promoted && _raceRewards.TotalPoints >= championship.PointsForPromotion) Promote(championship);
+    }
+
+    private void Promote(ChampionshipData championship)
+    {
+        var progress = call.CareerProgress;
+        _raceRewards.Promoted = progress.Promoted = true;
+        _player.Earn(CurrencyType.Money, championship.PromotionBonus);
+        _player.Earn(CurrencyType.Tokens, championship.PromotionBonusTokens);
+        if (championship.Class == ChampionshipData.ChampionshipClass.A && progress.Series < _gameContent.FinalSeriesID)
+        {
+            progress.Series++;
+            progress.HasJoinedSeries = false;
+            if (progress.Series == EventSchedule.FirstSeriesWithEvents) FriendFunctions.CreditReferrer(call);
+            _raceRewards.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
+        }
+        _raceRewards.Rewards = new() { Items = call.GiveUnlockedCards() };
+    }
+
+    private void AddRankPoints()
+    {
+        var points = Math.Clamp(_player.GetNumber("RankPoints") + _raceRewards.Pts, 0, call.Number("MaxRankPoints"));
+        _player.Set("RankPoints", points);
+        _raceRewards.RankPoints = points;
+        _player.Statistics.Add("HoFPoints", Math.Max(0, _raceRewards.Pts));
+
+        var championship = EndGame.GetChampionshipId(call);
+        if (championship == call.CareerProgress.Championship) return;
+        var next = _gameContent.Championship(championship)!;
+        _player.Earn(CurrencyType.Money, PlayerRankRules.GetPromotionBonus(call.CareerProgress, _gameContent.Championship(call.CareerProgress.Championship)!, next));
+        call.CareerProgress.Championship = championship;
+        // After a promotion, the press interviews the player at the next start of the game. If there is no interview about
+        // the new championship, mark it as already held. Otherwise the game would ask for it at its next start.
+        if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
+        call.CareerProgress.Results = [];
+        _raceRewards.ChampID = championship;
+    }
+
+    private void AddTournamentPoints()
+    {
+        var tournament = race.Tournament!;
+        TournamentFunctions.AddResult(call, tournament, race.Better);
+        var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
+        _player.Earn(CurrencyType.TournamentTokens, tokens);
+        (_raceRewards.RewardsDelta.TT, _raceRewards.TournamentID, _raceRewards.TournamentPts, _raceRewards.TournamentPos, _raceRewards.TournamentDayIndex) =
+            (tokens, tournament.Tournament, tournament.Points, race.Better - 1, tournament.Day);
+    }
+
+    // ---- drivers ----
+
+    private List<PostRaceDriverResult> UpdateDrivers()
+    {
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
+        var experienceFactor = RewardFunctions.GetExperienceFactor(call);
+        var results = new List<PostRaceDriverResult>();
+        for (var car = 0; car < 2; car++)
+        {
+            if (_player.Driver(_driverIds[car]) is not { } driver) continue;
+            var place = car == 0 ? race.D1Pos : race.D2Pos;
+            var experienceBonusPercent = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
+            var gainedExperience = (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * experienceFactor) + _headquartersBonuses.GetDriverXPPerRaceBonus();
+            driver.State.XP += gainedExperience;
+
+            var previousTemporaryTraitIds = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
+            driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
+            if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
+            // A driver whose team has reached its sponsor's target is willing to renew his
+            // contract, unless he has risen by more than two levels since he signed it.
+            if (race.ReachedTarget && driver.State.Level - DriverLevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
+                driver.State.IsWillingToRenewContract = true;
+
+            var temporaryTraitIds = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
+            results.Add(new()
+            {
+                ID = _driverIds[car], XP = driver.State.XP, GainedXP = gainedExperience, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
+                AddedTraits = [.. temporaryTraitIds.Except(previousTemporaryTraitIds)], RemovedTraits = [.. previousTemporaryTraitIds.Except(temporaryTraitIds)],
+            });
+        }
+        return results;
+    }
+
+    private Dictionary<string, int> DriverLevelsAtSigning => _player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey);
+
+    private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
+    {
+        var brokenPromises = _player.Get<List<string>>("$brokenPromises");
+        if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && hadWorseCar && !brokenPromises.Contains(driver.Item.ItemId))
+        {
+            brokenPromises.Add(driver.Item.ItemId);
+            call.GiveTemporaryTraitByNumber(driver.Item.ItemId, 20);
+        }
+        else if (driver.State.TemporaryTraits.Count == 0 && call.Random.Chance(6))
+            call.GiveTemporaryTraitByNumber(driver.Item.ItemId, race.ReachedTarget ? call.Random.Pick([19, 21, 26]) : 27);
+    }
+
+    // ---- materials ----
+
+    private void GiveMaterials()
+    {
+        if (race.Mode == GameModes.Event) return;
+        var items = _gameContent.BalancingValues.DevelopmentItemBalance;
+        var open = items.Select(item => call.CareerProgress.IsItemUnlocked(_gameContent, item.unlocksAtSeries, (int)item.unlocksAtClass)
+            ? item.forcedWeight : 0).ToArray();
+        var step = Math.Clamp(race.Championship, 0, 21);
+        int[] amountsByRarity = [2 + step / 7, 1 + step / 6, 1 + step / 16];
+
+        var drawCount = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
+        if (race.Mode == GameModes.Exhibition) drawCount /= 2;
+        var award = new AwardDevelopmentCurrencyData();
+        for (var drawIndex = 0; drawIndex < drawCount; drawIndex++)
+        {
+            var wonMaterial = GiveRandomMaterial(open);
+            award.Delta[wonMaterial.DevItem] += wonMaterial.Amount;
+        }
+
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
+        for (var car = 0; car < 2; car++)
+            foreach (var id in team.Cars[car].DriverTraitIds)
+                if (_gameContent.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
+                    award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => GiveRandomCommonMaterial())] });
+        if (_player.Membership != VIPStatus.NotVIP)
+            (award.DevItem, award.Amount) = GiveRandomMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
+
+        award.DevCurrency = call.Materials;
+        _raceRewards.DC = award;
+
+        ShortDevItem GiveRandomCommonMaterial() => GiveRandomMaterial([open[0], open[1], open[2], 0, 0, 0, 0, 0, 0]);
+
+        ShortDevItem GiveRandomMaterial(int[] weights)
+        {
+            var type = call.Random.PickWeightedIndex(weights);
+            var amount = amountsByRarity[type / 3];
+            call.Materials.DevItems[type] += amount;
+            return new() { DevItem = type, Amount = amount };
+        }
+    }
+
+    // ---- counters ----
+
+    private void UpdateCareerStatistics()
+    {
+        if (race.Mode == GameModes.Event) return;
+        _raceRewards.StoredResults = true;
+        foreach (var (statistic, amount) in CareerStatisticsCalculator.GetIncreases(_raceRewards, race.IsTrial)) _player.Statistics.Add(statistic, amount);
+        if (race.RivalBeaten is { } isRivalBeaten) _player.Statistics.Add(isRivalBeaten ? "RivalBeaten" : "RivalLost", 1);
+        call.Dilemmas.Stops = race.Pits;
+    }
+
+    /// <summary>Counts this race for contracts, cool-downs, dilemmas and everything else that lasts for a number of races.</summary>
+    private PostRaceTicksResult Tick()
+    {
+        var careerUpdate = CountRaceForContracts(call, race.Lent != null, race.Drivers);
+        if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
+            CareerMaintenance.RecalculateHeadquartersBonuses(call);
+
+        CountRaceForSponsor();
+        SeasonPassFunctions.GetCurrentProgress(call).totalValue++;
+        _player.Set("RaceFinished", true);
+        _player.Remove(CareerMaintenance.EmergencyMoneyKey);
+        ApplyPartWear();
+        _player.Set(CarPartFunctions.PartImprovedKey, false);
+
+        (careerUpdate.headquarters, careerUpdate.carParts, careerUpdate.sponsor, careerUpdate.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
+        return careerUpdate;
+    }
+
+    private void CountRaceForSponsor()
+    {
+        var sponsor = call.Sponsor;
+        if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
+        else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
+    }
+
+    /// <summary>
+    /// The current state of contracts, cool-downs and everything else that lasts for a number of races. Sent after a race that doesn't count.
+    /// </summary>
+    public static PostRaceTicksResult CreateResultForUncountedRace(ServerFunctionCall call) => new()
+    {
+        driverContracts = [.. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>()
+            .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
+        DriverContractCooldown = call.DriverNegotiationCooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
+        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call),
+    };
+
+    /// <summary>Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.</summary>
+    /// <param name="isTeamLentByEvent">Whether an event lent the team, so that the player's own drivers didn't race.</param>
+    /// <param name="drivers">The drivers who raced; null for those who are in the cars now.</param>
+    public static PostRaceTicksResult CountRaceForContracts(ServerFunctionCall call, bool isTeamLentByEvent, string[]? drivers)
+    {
+        var careerUpdate = new PostRaceTicksResult();
+        foreach (var id in isTeamLentByEvent ? [] : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
+        {
+            if (call.Player.Driver(id) is not { } driver) continue;
+            driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
+            careerUpdate.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
+        }
+        foreach (var cooldown in call.DriverNegotiationCooldowns) cooldown.RacesRemaining--;
+        call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
+        careerUpdate.DriverContractCooldown = call.DriverNegotiationCooldowns;
+
+        var dilemma = call.Dilemmas;
+        dilemma.Races = Math.Max(0, dilemma.Races - 1);
+        careerUpdate.DilemmaRaces = dilemma.Races;
+        return careerUpdate;
+    }
+
+    /// <summary>Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.</summary>
+    private void ApplyPartWear()
+    {
+        foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })
+        {
+            foreach (var part in car) (part.performanceDamage, part.reliabilityDamage, part.isNew) = (0, 0, false);
+            var wornPart = call.Random.Pick(car);
+            // Parts that the player can't replace yet don't wear.
+            if (!PartsRules.IsOpen(_gameContent, wornPart.partType, call.CareerProgress.Series)) continue;
+            var factor = PartsRules.GetWearFactor(_gameContent, wornPart.partType, _headquartersBonuses);
+            if (call.Random.Chance(60))
+            {
+                var left = (int)MathF.Round(wornPart.reliability * factor, MidpointRounding.ToEven);
+                (wornPart.reliabilityDamage, wornPart.reliability) = (wornPart.reliability - left, left);
+            }
+            else
+            {
+                var left = (int)MathF.Round(wornPart.performance * factor, MidpointRounding.ToEven);
+                (wornPart.performanceDamage, wornPart.performance) = (wornPart.performance - left, left);
+            }
+        }
+    }
+}
+
+/// <summary>The league in which the player races for prize money this week.</summary>
+public sealed class League { public LeaderboardTier Tier = LeaderboardTier.Bronze; }

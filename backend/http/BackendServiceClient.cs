@@ -1,0 +1,70 @@
+using System.Net;
+using System.Text;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>The result of a request: the reply, or the error if it failed.</summary>
+public readonly record struct RequestResult<TReply>(TReply? Reply, BackendError? Error, string? LoginTicket = null) where TReply : class;
+
+/// <summary>Sends requests to a <see cref="BackendService"/>. Any thread may use it.</summary>
+public sealed class BackendServiceClient : IDisposable
+{
+    private readonly string _address;
+    private readonly HttpClient _client;
+
+    private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), LongTimeout = TimeSpan.FromMinutes(10);
+
+    /// <param name="address">The service's address, as the service prints it at its start.</param>
+    /// <param name="shouldUseLongTimeout">Whether to wait up to ten minutes for a reply instead of 20 seconds. Used for automatic runs that nobody watches.</param>
+    /// <exception cref="FormatException">The text isn't a server address.</exception>
+    public BackendServiceClient(string address, bool shouldUseLongTimeout = false)
+    {
+        (_address, _client) = (address, ServiceAddress.CreateClient(address));
+        _client.Timeout = shouldUseLongTimeout ? LongTimeout : Timeout;
+    }
+
+    public async Task<RequestResult<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
+    {
+        var name = request.GetType().Name;
+        try
+        {
+            using var message = new HttpRequestMessage(HttpMethod.Post, name)
+            {
+                Content = new StringContent(Json.Write<object>(request), Encoding.UTF8, "application/json"),
+            };
+            if (ticket != null) message.Headers.Add("Session", ticket);
+            using var response = await _client.SendAsync(message).ConfigureAwait(false);
+            var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
+            return response.StatusCode switch
+            {
+                HttpStatusCode.OK => new(AddHostToDownloadAddress(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
+                var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
+            };
+        }
+        catch (HttpRequestException error) when (error.HttpRequestError == HttpRequestError.SecureConnectionError)
+        {
+            return Failed(BackendErrorCode.WrongServer, "The server at this address isn't the one you were invited to.");
+        }
+        catch (Exception error) when (error is HttpRequestException or TaskCanceledException or System.Text.Json.JsonException or IOException)
+        {
+            return Failed(BackendErrorCode.ServiceUnavailable, "The server doesn't answer.");
+        }
+
+        RequestResult<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
+    }
+
+    /// <summary>
+    /// Completes the download address in a reply. The service sends only a
+    /// path, because it doesn't know under which host name the game reaches it.
+    /// </summary>
+    private TReply AddHostToDownloadAddress<TReply>(TReply reply)
+    {
+        if (reply is ContentAddressReply file) file.Url = ServiceAddress.GetFileAddress(_address, file.Url);
+        return reply;
+    }
+
+    public void Dispose() => _client.Dispose();
+}
