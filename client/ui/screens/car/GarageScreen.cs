@@ -261,8 +261,11 @@ public class GarageScreen : UIScreen
         }
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoiningChampionship ? 88 : 16, button.Rect.Width, 56);
-        // If there is no button beside the row, let the row reach the edge of the page.
-        new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, isJoiningChampionship || useButton.Node.IsSwitchedOn || buyButton.Node.IsSwitchedOn ? 260 : 0);
+        // Leave room for the button beside the row. Its text is long in some languages. Without a button, let the row reach the edge of the page.
+        const float usualButtonSpace = 260, spaceAroundButtonText = 116;
+        var buttonSpace = useButton.Node.IsSwitchedOn ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
+            : isJoiningChampionship || buyButton.Node.IsSwitchedOn ? usualButtonSpace : 0;
+        new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, buttonSpace);
     }
 
     private void OnUseCarButton()
