@@ -29,7 +29,8 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
 
     public void Update()
     {
-        // Requests that the callbacks send meanwhile wait for the next frame.
+        // Handle only the requests that are waiting now. If their
+        // callbacks send new requests, those wait for the next frame.
         for (var count = _waitingRequests.Count; count > 0 && _waitingRequests.TryDequeue(out var request); count--) request();
     }
 

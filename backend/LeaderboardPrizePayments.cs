@@ -6,11 +6,12 @@ namespace Backend;
 /// </summary>
 public static class LeaderboardPrizePayments
 {
-    /// <summary>The weeks or tournaments for which the player has received his prize from this leaderboard.</summary>
+    /// <summary>
+    /// Returns the numbers of the weeks or tournaments for which the player has received his prize from this leaderboard.
+    /// </summary>
     /// <param name="latestAlreadyPaidPeriod">
-    /// The latest of these weeks or tournaments. Careers from earlier versions store only
-    /// this number, so the first call counts all earlier ones as paid, too. Those that
-    /// haven't ended don't count, because the number is too high if the clock was once ahead.
+    /// The latest of these numbers. Careers from earlier versions contain only this number. The first call creates
+    /// the list from it: with all numbers up to this one, except those of weeks or tournaments that haven't ended.
     /// </param>
     public static List<int> GetPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {

@@ -109,10 +109,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - DateCalculator.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
-    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if its last
-    /// report is at most <see cref="MaxServerSilence"/> old. If all reports are older, the storage was probably
-    /// unavailable. Their age is then measured from the latest report, so that the servers that ran before the failure
-    /// still count as alive. This process remembers the reports of its own servers, so they don't depend on the storage.
+    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it
+    /// has reported within the last <see cref="MaxServerSilence"/>. If no server has, the storage was probably
+    /// unavailable for a while. This time is then counted back from the latest report instead of from now. For
+    /// this process's own servers, the reports in its memory count, and not those in the storage.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(IDatabaseSession session)
     {
@@ -380,7 +380,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public void Cancel(MatchSetup match) => SettleForEachPlayer(match, RefundFee);
 
     /// <summary>
-    /// Stores the player's entry fee as paid for a race that is still to come. His game then offers to pay it back.
+    /// Lets the player get back his entry fee after his match was cancelled. Stores the fee as if
+    /// he were still waiting for the race. His game then finds this fee, and requests the refund.
     /// </summary>
     private static void RefundFee(ServerFunctionCall call, JoinedMatch own)
     {

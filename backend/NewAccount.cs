@@ -38,8 +38,9 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !isNewcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // Generate a team name if the player skips the tutorial, in which he would choose one. Also generate one if
-        // he starts a new career with the tutorial: it replaces the name of his old career until he chooses another.
+        // Players choose their team's name in the tutorial. Generate a name if the player
+        // skips the tutorial and has none yet. Also generate one if he starts a new career
+        // with the tutorial. It replaces the old career's name until he chooses another.
         if (isNewcomer == player.Name.Length > 0 && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
         player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentGiftId });

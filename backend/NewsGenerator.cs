@@ -90,7 +90,7 @@ public sealed class NewsGenerator
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
-        // The item says how many days of the event are left now, so its number changes every day.
+        // The text of this news item says how many days of the event are left.
         var startTime = DateCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
     }
@@ -105,8 +105,8 @@ public sealed class NewsGenerator
         if (WeeklyEventFunctions.FindChampionship(_call.Content, playerEventHistory.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.WeeklyEvents.EventsData, eventData => eventData.id == playerEventHistory.lastPlayedEventID) is not { } eventData
             || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
-        // The item appears two hours after the event's end, when the weekly leaderboards have been
-        // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
+        // Show this item two hours after the event's end, at 4 a.m. On Mondays, the news about the
+        // weekly leaderboards appears at 3 a.m. So this item is newer, and is listed above that news.
         var newsTime = DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(playerEventHistory.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
         var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion, _call.Player.Id, out _);

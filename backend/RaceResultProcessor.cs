@@ -228,8 +228,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var next = _gameContent.Championship(championship)!;
         _player.Earn(CurrencyType.Money, PlayerRankRules.GetPromotionBonus(call.CareerProgress, _gameContent.Championship(call.CareerProgress.Championship)!, next));
         call.CareerProgress.Championship = championship;
-        // After a promotion, the press interviews the player at the next start of the game. If there is no interview about
-        // the new championship, mark it as already held. Otherwise the game would ask for it at its next start.
+        // At its next start, the game asks for a press interview unless ChampInterview is the current championship.
+        // If there is no interview about the new championship, set ChampInterview now, so that the game doesn't ask.
         if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
         _raceRewards.ChampID = championship;

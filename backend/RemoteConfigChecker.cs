@@ -47,7 +47,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
         var data = JsonSerializer.SerializeToNode(value, Json.Options);
         var own = defaultText == null ? null : JsonNode.Parse(defaultText);
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
-        // Whether a car is the better one depends on its performance, so a bonus to the performance can't depend on that.
+        // If BC is set, a trait works only in the better car, or only in the other one. The better car
+        // is the one with the higher performance, so such a trait must not change the performance.
         if (value is List<StatsTraitBalanceData> traits && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } circularTrait)
             throw new JsonException($"Trait {circularTrait.ID} can't have both BC and the bonus PERF.");
         if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
@@ -79,8 +80,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
     private static IEnumerable<string> GetTableRowKeys(JsonNode? table) => table switch
     {
         JsonObject record => record.Select(property => property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
-        // A published list of prizes may be shorter than the game's own list.
-        // So don't compare such lists: without keys, no row counts as missing.
+        // This case is for all lists except lists of prizes, whose rows get no keys. The caller refuses a
+        // published list that lacks keys of the game's own list, but a published list of prizes may be shorter.
         JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],

@@ -183,8 +183,7 @@ public sealed class ServerLeaderboards(GameServer server)
 
     private List<LeaderboardEntry> GetLeaderboardRows(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
-        // Each computer team can push a player down by one place at most. So skip the best players, who
-        // can't be in the requested rows even if all computer teams are ahead of them.
+        // Skip the players who are above the requested rows even if all computer teams are ahead of them.
         var first = Math.Max(0, start - teams.Length);
         var players = GetHumanPlayerEntries(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
@@ -257,14 +256,17 @@ public sealed class ServerLeaderboards(GameServer server)
         _ => [],
     };
 
-    /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. Events without a date have none.</summary>
+    /// <summary>
+    /// The computer teams on an event's leaderboard, with their points from up to
+    /// 12 races each. Returns no teams if the event has no date, or hasn't begun.
+    /// </summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
         var (eventData, first) = (server.TitleData.Event(now), DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number)));
         if (number < LowestScheduledEventNumber || first > now) yield break;
-        // This leaderboard may belong to one of the game's own events that the operator
-        // has replaced before its end. Its computer teams then go on scoring until the day
-        // on which it would have ended. All other events except the current one are over.
+        // If this isn't the leaderboard of the current event, look for its event among the
+        // game's own events. The operator may have replaced that event early: its computer
+        // teams still go on scoring until its planned end. All other events are over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.WeeklyEvents.EventsData, first);
         var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventComputerTeamCount; i++)

@@ -59,7 +59,9 @@ public sealed class Shop
         foreach (var (slot, section, days) in BundleSlots)
         {
             var items = _itemsByStore[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
-            // The date chooses among all items, so that a purchase doesn't change which deals come later.
+            // In each period, start at the next item of the list, and offer the first one
+            // whose contents are all new to the player. Count the items that he already
+            // owns as well. Otherwise, each purchase would change which deals come later.
             Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count]).FirstOrDefault(item => HasOnlyNewContents(call, item))?.ItemId);
         }
         return deals;

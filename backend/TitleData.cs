@@ -313,8 +313,9 @@ public sealed class TitleData : IBalancingTableReader
     }
 
     /// <summary>
-    /// The names of a list's entries. They show whether a changed list has other entries than before, or only a correction.
-    /// Corrections take effect at once, because players would otherwise wait up to four weeks until a wrong prize is corrected.
+    /// The names of a list's entries; for an entry without a name, the whole entry. If a new
+    /// list has the same names as the old one, it only corrects details, such as a wrong
+    /// prize, and is used at once. Otherwise, it is used from the next season pass or week on.
     /// </summary>
     private static IEnumerable<string> GetEntryNames(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

@@ -23,9 +23,9 @@ public static class TournamentTeams
     private static readonly TimeSpan MaxRaceDuration = TimeSpan.FromMinutes(10);
 
     /// <summary>
-    /// How much weaker a computer team is in a tournament race than in a championship race, in the unit of
-    /// <see cref="ComputerTeams.Build"/>. Most teams are stronger in tournaments, which is a negative number. Teams with a better
-    /// place on the leaderboard are stronger, so a player who climbs the leaderboard meets better and better cars.
+    /// How much weaker a computer team is in a tournament race than in a championship
+    /// race, in the unit of <see cref="ComputerTeams.Build"/>: from 1 for the weakest
+    /// team to -4 for the strongest. A negative number makes the team stronger.
     /// </summary>
     public static double GetStrengthReduction(int team) => WeakestTeamStrengthReduction - TeamStrengthSpread * (1 - (double)team / Count);
 

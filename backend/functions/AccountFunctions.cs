@@ -133,7 +133,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         var name = call.Player.Name;
         call.Player.Clear(IsAccountData);
         NewAccount.Fill(call, isNewcomer: true);
-        // Forget that the player has paid for his old name, so that the new one, which the tutorial asks for, is free.
+        // Delete the stored team name. A new name only costs tokens if it replaces a stored
+        // one, so the name that the player chooses in the tutorial of his new career is free.
         call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Name = "";
         if (call.Player.Name != name) DeleteReportsAboutName();
     }

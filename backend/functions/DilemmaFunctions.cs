@@ -56,8 +56,9 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
         var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = LowestInterviewDilemmaId + championships.FindIndex(championship => championship.ID == place);
-        // If the player hasn't answered this interview yet, return the same one again. In the top
-        // tier, his rank points can take him out of a championship and back into it before he answers.
+        // If the player hasn't answered this interview yet, return it again. Otherwise, the code
+        // below would return null, because each championship has only one interview. This happens
+        // in the top tier, where he can leave a championship and come back to it before he answers.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
         if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } template) return null;
         state.Interviewed.Add(place);

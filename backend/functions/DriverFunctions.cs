@@ -156,9 +156,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// Offends a driver who has accepted an offer, because the player doesn't sign him after all. Other drivers
-    /// can't be offended in this way. Otherwise a player could offend every driver on the market on purpose: if
-    /// no other driver is available, his own drivers negotiate with him at once, even if he has offended them.
+    /// Call if the player doesn't sign a driver who has accepted his offer. The driver is offended,
+    /// and refuses to negotiate for some races. Does nothing if the driver has accepted no offer.
     /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
@@ -185,7 +184,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
     {
-        // Only charge tokens while the driver still refuses to negotiate, so that a repeated call isn't charged twice.
+        // The player pays to end the driver's refusal to negotiate. If the driver no
+        // longer refuses, charge nothing, because the call may have been sent twice.
         if (HasContractCooldown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));

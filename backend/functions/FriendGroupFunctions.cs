@@ -112,8 +112,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     }
 
     /// <summary>
-    /// Removes the player himself from a group. If it then has no administrator,
-    /// the member who joined first becomes one. An empty group is deleted.
+    /// Lets the player leave his group. Despite its name, this method can't remove other members. If the
+    /// group has no administrator left, the member who joined first becomes one. An empty group is deleted.
     /// </summary>
     public void Groups_RemoveMembers(RequestWithGroupId request)
     {

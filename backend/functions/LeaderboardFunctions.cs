@@ -45,8 +45,8 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
         // There is no promotion from the highest league, and no relegation from the lowest.
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
-        // If the player collects a week's prize late, he may already have won prize money in the weeks after
-        // it. That money was counted in his old league, so move it to the leaderboard of his new league.
+        // This prize may have moved the player to another league. If he collects it late, he may already have won prize
+        // money in later weeks, which was counted in his old league. Move that money to the leaderboards of his new league.
         foreach (var laterWeek in call.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Where(version => version > week).ToArray())
         {
             call.Player.Statistics.Set(left, 0, laterWeek);

@@ -121,9 +121,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// Stores the earliest time at which all of the player's races so far can be over. Each new race adds its shortest
-    /// duration. If this time is too far ahead, the player has to wait before he can race again. Otherwise he could close
-    /// the game during each race to save time, because the game then simulates the rest in a moment, and the result counts.
+    /// Stores the earliest time at which the player can have driven all his races. Each new race adds
+    /// its shortest possible duration. A player can finish races faster than that if he closes the
+    /// game, because the game then simulates the rest. He then has to wait before he can race again.
     /// </summary>
     public static void StoreEarliestPossibleRaceEnd(ServerFunctionCall call, RaceEntryTicket ticket) =>
         call.Player.Set(EarliestRaceEndStorageKey, Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));

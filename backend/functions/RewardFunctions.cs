@@ -45,9 +45,9 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     private DailyLogin GetLoginCalendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
-        // If the clock has been set back, the last claim may lie in the future. If it is more than a day ahead, treat
-        // it as today's claim, otherwise the player would have to wait until that day. If it is only a day ahead,
-        // keep it, otherwise he could set the clock back after each claim, and claim a second time for the same day.
+        // If the clock has been set back, the last claim can lie in the future. If it is more than a day
+        // ahead, count it as today's claim, so that the player can claim again tomorrow. But leave a
+        // claim for tomorrow as it is. Otherwise, the player could claim tomorrow's reward a second time.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
         for (var skippedDayCount = 0; skippedDayCount <= LoginCalendarDays && calendar.LastDay < call.Day; skippedDayCount++)
         {
@@ -160,9 +160,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// Gives the player a membership. If he has already received today's membership reward, he doesn't get it again.
     /// </summary>
     /// <param name="expiryTime">
-    /// When the membership ends. The player's other memberships that have an end are then removed, so this time must
-    /// include their remaining days. Null for the membership without an end that players get in the top tier. It removes
-    /// no other membership, because the player loses it when he starts a new career, but keeps those that he has paid for.
+    /// When the membership ends; null if it never ends. A membership with an end replaces all others that have
+    /// an end, so this time must include their remaining days. A membership without an end replaces no other.
     /// </param>
     public static ItemInstance GiveVipMembership(ServerFunctionCall call, string id, string itemClass, DateTime? expiryTime)
     {

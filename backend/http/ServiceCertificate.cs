@@ -20,8 +20,9 @@ public sealed class ServiceCertificate
     private SslStreamCertificateContext _currentCertificate;
 
     /// <param name="folder">
-    /// The folder in which the service keeps the certificate that it has created itself. If <paramref name="file"/>
-    /// is given but players' computers don't trust that certificate, the service keeps a copy of it here.
+    /// The folder for the certificate that the service creates itself. If players' computers don't trust the
+    /// certificate in <paramref name="file"/>, the service stores a copy of it here. Players' games recognise the
+    /// service by the key of this copy, so the service goes on using the copy if the file later contains another key.
     /// </param>
     /// <param name="file">
     /// The operator's certificate with its key: a .pfx file, or a .pem file, whose key may
@@ -34,8 +35,9 @@ public sealed class ServiceCertificate
         if (file == null && !File.Exists(_pinnedCertificateFile)) CreateOwnCertificate(now);
         _latestCertificateFile = file ?? _pinnedCertificateFile;
         _lastFileContent = File.ReadAllBytes(_latestCertificateFile);
-        // If players' computers don't trust the certificate, the service's address contains a fingerprint of its key. Treat
-        // an expired certificate as trusted, so that the address stays the same: the certificate will usually be renewed.
+        // Find out whether players' computers trust the certificate. If they don't, the address
+        // that players use has to contain a fingerprint of its key. Ignore that the certificate may
+        // have expired: it will usually be renewed, and the address shouldn't change until then.
         _currentCertificate = Read(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 

@@ -31,12 +31,13 @@ public sealed class CallQuota(TimeSpan period, int max)
 }
 
 /// <summary>
-/// Limits the calls per second from one address, which many players may share, for example in a
-/// school. When half of the calls are used up, that half is divided by the number of callers, and
-/// callers who have already made more calls than this are refused. So one computer that floods
-/// the service doesn't lock out the others, and creating many accounts brings no more calls.
+/// Limits the calls per second from one address, which many players may share, for example in a school. The first
+/// half of the allowed calls is open to everybody. After that, a caller is refused if he has already used up his
+/// equal share of that half. So one computer that floods the service doesn't lock out the others at its address.
 /// </summary>
-/// <param name="maxCallsPerSecondPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
+/// <param name="maxCallsPerSecondPerCaller">
+/// The highest number of calls from one caller, even if nobody else at his address calls.
+/// </param>
 public sealed class AddressRateLimiter(TimeProvider clock, int maxCallsPerSecondPerAddress, int maxCallsPerSecondPerCaller)
 {
     private sealed class AddressCallCounts

@@ -186,8 +186,8 @@ public sealed class CareerBackups : IDisposable
         RunQuery(copy, "ATTACH $1 AS source", file);
         RunQuery(copy, "BEGIN");
         RunQuery(copy, $"PRAGMA user_version = {RunQuery(copy, "PRAGMA source.user_version")[0][0]}");
-        // Copy the tables first, so that they are filled before their indexes
-        // are created. SQLite creates its internal tables and indexes itself.
+        // Create and fill the tables first, and create their indexes afterwards. Leave
+        // out SQLite's internal tables and indexes, because SQLite creates them itself.
         foreach (var part in RunQuery(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
         {
             RunQuery(copy, $"{part[2]}");

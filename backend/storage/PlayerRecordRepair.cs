@@ -20,8 +20,8 @@ public static class PlayerRecordRepair
             var damagedRecordId = $"{GetDamagedRecordIdRange(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
                 session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, damagedRecordId);
-            // Rename the unreadable data's statistics. Leaderboards find their entries by the
-            // statistic's name, and would otherwise list the ID made up above as a player.
+            // Rename the statistics of the damaged career. Leaderboards find their entries
+            // by the statistic's name, and would otherwise list damagedRecordId as a player.
             session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", damagedRecordId);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }

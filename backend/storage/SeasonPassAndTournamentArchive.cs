@@ -11,9 +11,9 @@ public static class SeasonPassAndTournamentArchive
     public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
     /// <summary>
-    /// Call when another season pass or tournament begins. Stores the player's record of
-    /// the previous one, and returns his stored record of the new one. He only has such a
-    /// record if the new one has begun before, because the clock was wrong; otherwise null.
+    /// Call when another season pass or tournament begins. Stores the player's record
+    /// of the previous one, and returns his stored record of the new one. This is null,
+    /// unless the new one already began once before, because the clock was wrong.
     /// </summary>
     public static T? ArchivePreviousAndRestoreNext<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {

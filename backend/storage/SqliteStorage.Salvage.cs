@@ -69,8 +69,8 @@ public sealed partial class SqliteStorage
         catch
         {
             Close();
-            // Delete the new file if it is incomplete, or if the damaged one is still in place. Otherwise keep
-            // it: it is the only career file, and FinishRepair puts it in place, at the next start at the latest.
+            // Delete the new file, unless it is complete and the damaged file has already been moved away. In that
+            // case, the new file is the only career file, and FinishRepair gives it its final name at the next start.
             if (!isComplete || File.Exists(_careerFile)) DeleteDatabase(newFile);
             throw;
         }
@@ -179,9 +179,9 @@ public sealed partial class SqliteStorage
         else foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, deletedPlayer);
 
         var left = players.ToList();
-        // Since the backup, a player may have taken over a name or device that the backup
-        // still assigns to someone else. His career can only be copied after that other
-        // player's career. So go through the list again until no further career can be copied.
+        // Each name and each device belongs to only one player. Since the backup, a player may have taken
+        // over a name or device that another player has given up. His career can only be copied after the
+        // other player's. So go through the list again and again, until no further career can be copied.
         for (var previousCount = left.Count + 1; left.Count < previousCount;)
         {
             previousCount = left.Count;

@@ -385,8 +385,8 @@ public sealed class BootAppState : AppState
         switch (mAssetsLoadState)
         {
             case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
-                // Show the legal notice when the player opens the game, but not when the game restarts. There is one exception:
-                // if no page was open before the restart, the window is still covered, and only opening a page uncovers it.
+                // Show the legal notice when the player opens the game, but not when the game restarts. If no page
+                // is open, show it after a restart as well, because the window stays covered until a page opens.
                 if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);

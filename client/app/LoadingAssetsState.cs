@@ -209,7 +209,8 @@ public sealed class LoadingAssetsState : AppState
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // If this has opened no other page, open the current page again, because a lobby's page would otherwise get no more updates.
+        // If the same page is still open, close it and open it again. A lobby's page stops asking the
+        // server for news when a race is about to start, and only begins again when it is opened.
         if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 

@@ -56,7 +56,7 @@ public sealed class CommandLineOptions
     /// <summary>Whether the command line sets the size of the window.</summary>
     public bool HasWindowSize { get; private set; }
 
-    /// <summary>Whether a film, which is a script of clicks, runs in real time.</summary>
+    /// <summary>Whether a test script runs in real time instead of as fast as possible.</summary>
     public bool IsLive { get; private set; }
 
     /// <summary>The WAV file in which to record the sound; null for no recording.</summary>
@@ -176,8 +176,8 @@ public sealed class CommandLineOptions
 
     public GameRun StartGame(bool hasWindow = false)
     {
-        // If the player has no career yet, a command without a window uses a temporary
-        // one. Otherwise the player's own career would begin without the introduction.
+        // If the player has no career yet, a command without a window uses a temporary career. Otherwise,
+        // the command would begin the player's own career, and he would miss the introduction.
         if (!hasWindow && _gameOptions is { BackendAddress: null, ProfileFolderOfGameToJoin: null } && !RunOptions.HasCareer) UseTemporaryCareer();
         return new(_gameOptions with
         {

@@ -535,7 +535,9 @@ public static partial class GameUtility
         foreach (var target in targets ?? []) SetActive(target, active);
     }
 
-    /// <inheritdoc cref="SetActive(IReadOnlyList{Node}, bool, int)"/>
+    /// <summary>
+    /// Switches the node of the component at the index on or off, and the nodes of all other components the opposite way.
+    /// </summary>
     public static void SetActive(IReadOnlyList<Component?> components, bool inIsActive, int index)
     {
         for (var i = 0; i < components.Count; i++) SetActive(components[i], inIsActive == (i == index));

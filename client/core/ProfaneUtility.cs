@@ -1,7 +1,9 @@
 using System.Text;
 using Career;
 
-/// <summary>Checks the names that players choose for offensive words, and masks such words in the names of others.</summary>
+/// <summary>
+/// Checks whether a name that the player chooses contains offensive words, and masks such words in other players' names.
+/// </summary>
 public static class ProfaneUtility
 {
     public enum Result { Okay, Profane, IncorrectLength }

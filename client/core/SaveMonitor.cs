@@ -12,7 +12,10 @@ public sealed class SaveMonitor : IDisposable
 {
     private sealed record CollectionInfo(ICollection mCollection, int mCount, string Path);
 
-    /// <summary>Whether collections are watched while the game is paused.</summary>
+    /// <summary>
+    /// For developers: whether to report lists and other collections
+    /// in the game's data that change while the game is paused.
+    /// </summary>
     public static bool Enabled { get; set; }
 
     /// <summary>Whether a value is skipped, because it contains no collections, or belongs to the interface and not to the career.</summary>

@@ -31,8 +31,8 @@ public sealed partial class InventoryManager
     public void Update()
     {
         var (previousUpdateTime, now) = (mLastTraitUpdateTime, ServerTime.GetCurrentServerTime());
-        // Wait until a minute has passed since the last update. If the machine's clock has been set back, the last update seems
-        // to lie in the future. So ignore which of the two times is earlier, otherwise there would be no update until then.
+        // Wait until a minute has passed since the last update. If the clock has been set back, the last update can
+        // lie in the future. Duration() makes this difference positive, so that the game doesn't wait for that moment.
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1)) return;
         mLastTraitUpdateTime = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
@@ -77,8 +77,9 @@ public sealed partial class InventoryManager
     }
 
     /// <summary>
-    /// Replaces the player's VIP membership, unless the current one lasts longer. A membership that he has just received
-    /// always replaces the current one, because it already includes the current one's remaining time.
+    /// Sets the player's current VIP membership. A membership that he has just received always
+    /// becomes the current one, because it includes the remaining time of the old one. When
+    /// the game loads all his memberships, the one that ends last becomes the current one.
     /// </summary>
     private void UpdateVIPMembership(ItemInstance token, bool isNew)
     {

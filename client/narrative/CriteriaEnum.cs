@@ -7,9 +7,10 @@ public static partial class CriteriaEnum
     public const char splitChar = '_';
 
     /// <summary>
-    /// The steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist. Texts
-    /// contain their names, and may contain their numbers, so neither may change. A step
-    /// without an entry in <see cref="TextPlaceholderResolvers"/> throws an exception when a text uses it.
+    /// The keywords of which placeholders in texts consist. For example, PlayerTeam_Status1Driver_LastName
+    /// has three keywords: the player's team, its first driver, and his last name. Texts contain the names
+    /// of keywords, and may contain their numbers, so don't change either. A text that uses a keyword
+    /// without an entry in <see cref="TextPlaceholderResolvers"/> causes an exception.
     /// </summary>
     public enum Criteria
     {

@@ -14,15 +14,16 @@ public static class TextPlaceholderResolvers
     private static GameValuesForTexts CurrentGameValues => Services.Current.GameValuesForTexts;
 
     /// <summary>
-    /// The steps with which a placeholder can begin, such as PlayerTeam in PlayerTeam_Status1Driver_LastName.
-    /// The steps after it depend on the type of the object that has been reached, and are in
-    /// <see cref="KeywordResolversByObjectType"/>. If that has no table for the type, the steps of this list are used again.
+    /// What the first keyword of a placeholder stands for, such as PlayerTeam in PlayerTeam_Status1Driver_LastName.
+    /// Later keywords are looked up in <see cref="KeywordResolversByObjectType"/>, by the type of the object before
+    /// them. If that has no table for this type, they are looked up here, too.
     /// </summary>
     public static readonly Dictionary<Criteria, KeywordResolver> ResolversForFirstKeyword = [];
 
     /// <summary>
-    /// The steps that can follow an object in a placeholder. There is one table for each type of object, such as a person.
-    /// If a text uses a step that isn't in the table, the error message begins with <c>Fault</c>.
+    /// What the later keywords of a placeholder stand for, such as LastName after a driver.
+    /// Each type of object has its own table with the keywords that can follow it. <c>Fault</c>
+    /// is the beginning of the error message for a keyword that isn't in the table.
     /// </summary>
     public static readonly List<(Type Of, string Fault, Dictionary<Criteria, KeywordResolver> Steps)> KeywordResolversByObjectType = [];
 

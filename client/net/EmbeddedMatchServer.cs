@@ -114,8 +114,8 @@ public sealed partial class Services
     public bool HasGameWindow { get; init; }
 
     /// <summary>
-    /// Whether frames take as long as they do for a player. If so, pages wait while they load until other threads have prepared
-    /// their 3D pictures, which takes a few frames. In test scripts, frames can pass so fast that this would take very many.
+    /// Whether frames take as long as they do for a player. Only then does a new page wait for its 3D pictures
+    /// before it opens. In tests, frames can be so short that the page would have to wait for very many of them.
     /// </summary>
     public bool IsRunningInRealTime { get => field || HasGameWindow; set; }
 

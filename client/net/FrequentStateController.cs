@@ -18,34 +18,38 @@ public class FrequentStateController : NetworkStateController
     private const int PathSectionCountBetweenUpdates = 5;
 
     /// <summary>
-    /// How a car gets back in time with the other cars after its movement was predicted wrongly: it drives slower or faster for a
-    /// while. <c>MaxSecondsTooEarlyOrLate</c>: a larger error isn't corrected in this way. <c>MaxSpeedChangeFraction</c>: the largest share
-    /// by which the car's speed changes. <c>MaxSpeedReductionAtCorrectionStart</c>: the same for the beginning, when a car that was nearly
-    /// standing on screen may drive even slower. <c>CatchUpAcceleration</c>: by how much the share changes per second at most.
+    /// After a wrong prediction, a car can be too early or too late on
+    /// screen. It then drives slower or faster until it is in time again.
+    /// <c>MaxSecondsTooEarlyOrLate</c>: larger errors aren't corrected in this way.
+    /// <c>MaxSpeedChangeFraction</c>: by what share of its speed the car may be slower or faster.
+    /// <c>MaxSpeedReductionAtCorrectionStart</c>: by what share it may be
+    /// slower at first, because it may hardly have moved on screen before.
+    /// <c>CatchUpAcceleration</c>: by how much this share may change per second.
     /// </summary>
     private const double MaxSecondsTooEarlyOrLate = 3, MaxSpeedChangeFraction = 0.25, MaxSpeedReductionAtCorrectionStart = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
-    /// After a wrong prediction, a car can be shown beside its real path. It then moves back to the path. <c>MaxOffsetFromServerPath</c>:
-    /// the largest distance, in metres, that is corrected in this way; a car that is further away must have taken another path.
-    /// <c>ReturnToPathSeconds</c>: roughly how long the movement takes. <c>MaxReturnToPathSpeed</c>: the highest speed of the
-    /// movement, in metres per second. Without this limit, a car that was shown beyond its pit box would jump back.
+    /// After a wrong prediction, a car can be beside its real path on screen. It then moves back to this path gradually.
+    /// <c>MaxOffsetFromServerPath</c>: the largest distance that is corrected in this way, in metres.
+    /// <c>ReturnToPathSeconds</c>: roughly how long it takes to move back.
+    /// <c>MaxReturnToPathSpeed</c>: the highest speed at which the car moves back, in metres per second.
     /// </summary>
     private const float MaxOffsetFromServerPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
 
     private readonly DeadReckoning mDeadReckoning = new();
 
     /// <summary>
-    /// After a wrong prediction, the car is shown too far ahead: where it should only be this many
-    /// seconds later. Negative if it is shown too far back; 0 if it is in time with the other cars.
+    /// How many seconds too early the car is on screen after a wrong prediction. At 0.5, it is already where
+    /// it should be in half a second. Negative if the car is too late; 0 if it is in time with the other cars.
     /// </summary>
     private double mCarSecondsAheadOfServer;
     /// <summary>How far beside its real path the car is shown, in metres.</summary>
     private SimVector3 mCarOffsetFromServerPath;
 
     /// <summary>
-    /// By what share the car drives slower on screen than in the race, until <see cref="mCarSecondsAheadOfServer"/> is
-    /// back to 0; negative if it drives faster. At first, the share is chosen so that the car keeps its speed on screen.
+    /// By what share the car is slower on screen than in the race, until
+    /// <see cref="mCarSecondsAheadOfServer"/> is back to 0. For example, 0.1 means 10 % slower, and -0.1 means
+    /// 10 % faster. The first value is chosen so that the car's speed on screen doesn't change suddenly.
     /// </summary>
     private double mSpeedReductionFraction;
 
@@ -61,8 +65,9 @@ public class FrequentStateController : NetworkStateController
     private double mLastDisplayedRaceTime, mNewestUpdateTime;
 
     /// <summary>
-    /// The time of the last update before a gap in which the car's path is unknown; null without such a gap.
-    /// Later updates aren't shown until the scene is covered, because the player would see the car jump.
+    /// The time of the last update before a gap in the updates, if nobody can tell how the car has driven
+    /// since; otherwise null. With the updates after the gap, the car would jump on screen. So they are
+    /// only used when <see cref="ResyncSceneFade"/> has covered the picture of the race for a moment.
     /// </summary>
     private double? mCarPathUnknownSince;
     private bool mAreCarCoordinatesGuessed;
@@ -80,7 +85,8 @@ public class FrequentStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        // Until the scene is covered, the car stays where it is on screen.
+        // After a long gap in the updates, the car has to wait until the picture of the race is covered. Don't
+        // reset the correction before, because this would end the wait, and the player would see the car jump.
         if (mCarPathUnknownSince == null) ResetPositionCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetPathAndLastPassedGate(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably moved on since.
@@ -135,10 +141,11 @@ public class FrequentStateController : NetworkStateController
     private double GetSecondsSincePreviousUpdate(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
 
     /// <summary>
-    /// Tries to let the car go on from where it is on screen: finds the time at which its path passes this
-    /// position. The path consists of the car's first <paramref name="count"/> updates and a prediction from there.
+    /// Tries to let the car drive on from its position on screen, so that it doesn't jump. Finds the nearest point on its
+    /// real path, and stores how many metres and seconds the car is away from it, so that this error can be corrected
+    /// gradually. The path leads through the car's first <paramref name="count"/> updates, and is predicted from there.
     /// </summary>
-    /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
+    /// <returns>False if the error is too large to be corrected gradually.</returns>
     private bool TryRejoinServerPath(Vehicle car, int count)
     {
         var raceTimeAtShownPosition = mLastDisplayedRaceTime + mCarSecondsAheadOfServer;

@@ -36,7 +36,10 @@ public sealed class MultiplayerManager : Component
         mClient.OnUpdate();
     }
 
-    /// <summary>Writes a message from the simulation to the log. Errors are only logged, too, so that they don't end the game.</summary>
+    /// <summary>
+    /// Writes a message from the simulation to the log. Errors are written
+    /// like ordinary messages, because the game ends when an error is logged.
+    /// </summary>
     public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
 
     public void OnRestartGame()

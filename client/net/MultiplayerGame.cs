@@ -50,8 +50,8 @@ public sealed class MultiplayerGame
         var client = MultiplayerClient.instance;
         // The first updates show the cars on the starting grid, where they stay until the start.
         var time = client.time.sync.raceStart;
-        // If the race has already started, the cars have left the grid, so the updates belong to the moment at which
-        // they arrived. This happens if the player joins a running race, or if he lost his connection on the grid.
+        // If the race has already started, the first updates no longer show the cars on the grid. So use the time at which
+        // these updates arrived. This happens if the player joins a running race, or if he lost his connection on the grid.
         if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mCarPositionsArrivalTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);

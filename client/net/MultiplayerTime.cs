@@ -8,16 +8,17 @@ public sealed class MultiplayerTime
     private const double MaxGradualClockCorrectionSeconds = 0.2, MaxClockCorrectionPerSecond = 0.05;
 
     /// <summary>
-    /// The race is shown with a delay, so that the cars keep moving in the gaps between updates. <c>UsualUpdateGapSeconds</c>: the
-    /// longest gap for which the usual delay is enough. <c>DisplayDelayMarginSeconds</c>: by how much the delay is longer than the longest
-    /// recent gap. <c>LostConnectionSeconds</c>: a longer gap counts as a lost connection, and doesn't change the delay.
+    /// On a bad connection, the race is shown with an additional delay, so that the cars keep
+    /// moving until the next update arrives. This delay is the longest recent gap between two
+    /// updates, plus <c>DisplayDelayMarginSeconds</c>, minus <c>UsualUpdateGapSeconds</c>. Gaps
+    /// of <c>LostConnectionSeconds</c> or more don't count, because the connection was lost.
     /// </summary>
     private const double UsualUpdateGapSeconds = 0.4, DisplayDelayMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>
-    /// The worse the connection, the later the race is shown: the delay depends on the longest recent gap between two updates.
-    /// <c>MaxDisplayDelayChangePerSecond</c>: by how many seconds the delay changes per second at most. <c>DisplayDelayDecreasePerSecond</c>: by
-    /// how many seconds per second the remembered gap shrinks, so that the delay becomes shorter again when the connection is good.
+    /// On a bad connection, the race is shown with an additional delay. <c>MaxDisplayDelayChangePerSecond</c>:
+    /// by how many seconds this delay changes per second at most. <c>DisplayDelayDecreasePerSecond</c>: by how
+    /// many seconds it becomes shorter per second when the updates arrive regularly again.
     /// </summary>
     private const double MaxDisplayDelayChangePerSecond = 0.1, DisplayDelayDecreasePerSecond = 0.01;
 

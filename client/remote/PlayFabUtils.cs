@@ -39,7 +39,9 @@ public static class PlayFabUtils
         /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
         public double LastRequestFlushTime;
 
-        /// <summary>The number of restarts. Replies to requests from before the last restart are dropped.</summary>
+        /// <summary>
+        /// The number of restarts so far. If it has changed when the reply to a request arrives, the reply is dropped.
+        /// </summary>
         public int Game;
 
         /// <summary>How many requests since the last restart have been sent and not answered yet.</summary>

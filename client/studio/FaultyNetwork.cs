@@ -65,9 +65,9 @@ public sealed class FaultyNetwork : IDisposable
     private static Socket Open(IPEndPoint endPoint)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
-        // Lets other programs use the match servers' port as well, because a service on this machine may already listen
-        // to it at all addresses. All other sockets get a free port from the system, which isn't shared. Otherwise, the
-        // system could choose a port that another run of the game uses, and that run would get the server's answers.
+        // Shares the match servers' port with other programs, because a service on this machine may already
+        // use this port. The system chooses all other ports. These aren't shared, because the system could
+        // then choose one that another run of the game uses, and that run would get the server's answers.
         if (endPoint.Port == Port) socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(endPoint);
         return socket;

@@ -54,8 +54,8 @@ public sealed class LegibilityChecker
     private static (Node Node, SKColor Colour, bool On) GetStyle(Label label) => (label.Node, label.Color, label.Node.FindInSelfOrAncestors<Control>() is Toggle { On: true });
 
     /// <summary>
-    /// Identifies a text and its style in every run of the game. Includes the
-    /// language, because the text may be longer than its background in another language.
+    /// Identifies a text and its style by values that are the same in every run of the game. The language is one
+    /// of them, because a longer translation can reach beyond the text's background, and become unreadable there.
     /// </summary>
     private static (string, SKColor, bool, DeviceLanguage) GetStyleWithPathAndLanguage(Label label) => (ScreenContentReader.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
 
@@ -76,7 +76,8 @@ public sealed class LegibilityChecker
         var texts = front.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.VisibleText.Length > 0 && ShouldBeReadable(label)).Select(label => (label, Place: GetLetterArea(label), Layer: label.Node.FindInSelfOrAncestors<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
         for (var i = 0; i < texts.Count; i++)
             for (var j = i + 1; j < texts.Count; j++)
-                // Ignores texts in different layers, because what opens over a page has its own background.
+                // Compares only texts in the same layer. What opens over a page is in another
+                // layer and has its own background, so its texts may lie over those of the page.
                 if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenContentReader.GetPath(texts[i].label.Node)} and {ScreenContentReader.GetPath(texts[j].label.Node)}";
         return null;
     }
@@ -158,8 +159,8 @@ public sealed class LegibilityChecker
         foreach (var (with, without) in FindLetterPixels(imageWithTexts, imageWithoutTexts, place))
             contrasts.Add(without.Alpha == 255 ? Theme.GetContrast(with, without) : sceneColours.Min(background => Theme.GetContrast(Blend(background, with), Blend(background, without))));
         contrasts.Sort();
-        // Uses the contrast that only a tenth of the pixels exceed. Most pixels of small letters
-        // are only partly covered by the letter, so their contrast is lower than that of the text.
+        // Returns a high value from the sorted list: only a tenth of the pixels have a higher contrast. Most pixels
+        // of small letters are only partly covered by the letter, so their contrast is lower than that of the text.
         return contrasts.Count > 0 ? contrasts[contrasts.Count * 9 / 10] : null;
     }
 

@@ -18,8 +18,10 @@ public sealed class RaceMotionTest
     private static readonly string[] FrameRateModes = ["60fps", "20fps", UnevenFrameRate];
 
     /// <param name="arguments">
-    /// Which races to check: "alone" (on this machine) or "match" (online), "dry" or "wet", a frame rate, and
-    /// the circuits for races alone. If a choice is missing, all its values are checked, but only one circuit.
+    /// Selects the races to check by their kind ("alone" on this machine, or an online "match"),
+    /// their weather ("dry" or "wet"), their frame rate ("60fps", "20fps" or "uneven") and the
+    /// numbers of their circuits. Without a kind, weather or frame rate, all of them are checked.
+    /// Without a circuit, only circuit 7 is checked. An online match chooses its circuit itself.
     /// </param>
     /// <returns>0 if no movement exceeds its limit; otherwise 1.</returns>
     public static int Run(List<string> arguments, int seed)

@@ -51,9 +51,9 @@ public sealed partial class TutorialManager
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
-        // Don't skip missed steps while a dialog is open. When the player enters a race, this
-        // page can stay open behind a dialog until the backend replies. If the step after the
-        // race is on this page, the steps during the race would seem to have been missed.
+        // Don't skip steps while a dialog is open. When the player enters a race, this
+        // page can stay open behind a dialog until the backend replies. If the first step
+        // after the race is on this page, the steps during the race would be skipped.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
         if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;

@@ -29,8 +29,8 @@ public enum TutorialSkipCondition
     Signed,
 
     /// <summary>
-    /// Skips the step if the first driver can't be levelled up at the moment,
-    /// because he is at his highest level or has too little experience.
+    /// For steps that teach the player to level up his first driver. Skips them if this isn't possible
+    /// at the moment, because the driver is at his highest level or has too little experience.
     /// </summary>
     Levelled,
 

@@ -201,8 +201,8 @@ public sealed class TutorialTooltip : Tooltip
     private void SetPanelAndHighlightOpacity(float value) => tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
 
     /// <summary>
-    /// Places the "?" just outside the upper right corner of the control, so
-    /// that it covers none of it, and the text below or above the control.
+    /// Places the "?" at the upper right corner of the control. Places
+    /// the text below the control, or above it if there is no room below.
     /// </summary>
     private void LayoutAtControl()
     {

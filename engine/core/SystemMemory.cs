@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Returns memory that the game no longer uses to the system. This is needed on Linux for memory outside
-/// the .NET heap, where images are stored: the C library there would keep most of it for the game.
+/// Gives memory that the game has freed back to the operating system. On Linux, the C library would otherwise keep most of
+/// the freed memory outside the .NET heap, where images are stored.
 /// </summary>
 public static class SystemMemory
 {

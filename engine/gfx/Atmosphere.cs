@@ -73,8 +73,8 @@ public sealed record Atmosphere
         SunAzimuthDegrees = 118, SunElevationDegrees = 50, Sun = new(.40f, .43f, .47f), ZenithColor = new(.27f, .32f, .38f), HorizonColor = new(.50f, .57f, .64f),
         GroundColor = new(.12f, .13f, .13f), HazeColor = new(.40f, .46f, .52f), HazeColorNearSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, LampBrightness = .7f, SunlitCloudColor = new(.50f, .56f, .63f), ShadedCloudColor = new(.20f, .24f, .30f), CloudCover = 1.12f,
-        // A negative strength makes the shadows disappear within the first third of a change from clear weather to a
-        // storm. Rain clouds let no sun through, and even faint shadows would take as long to draw as dark ones.
+        // While the weather changes, ShadowStrength goes evenly from 1 in clear weather to -2 in a storm. So it reaches 0 after a
+        // third of the change. From then on, no shadows are drawn, which saves time: faint shadows take as long to draw as dark ones.
         RoadWetness = 1, RainStrength = 1, ShadowStrength = -2,
     };
 

@@ -49,9 +49,9 @@ public sealed class Camera : Component
     public bool IsPreparingShaders { get; set; }
 
     /// <summary>
-    /// The bounding box of one large object that hardly moves, such as a car in a showroom; null for none. If there is enough time,
-    /// the object's edges are smoothed even at low quality. Transparent objects below the box, such as marks on the floor, are then
-    /// drawn before the object, so that they never cover it.
+    /// The bounding box of an object whose edges should be smooth even at low graphics quality, such as the car in a showroom;
+    /// null for none. The edges are only smoothed if the machine is fast enough. Marks on the floor below the box are then
+    /// drawn before the object, so that they can't cover it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? AntialiasedObjectBounds { get; set; }
 

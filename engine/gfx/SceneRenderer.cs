@@ -101,7 +101,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 (_sceneTexture, _cameraLastShownInWindow) = (new RenderTexture(width, height), null);
             }
 
-            // Don't draw the window's 3D picture if frames are slow and a texture has also been drawn since the last frame.
+            // If frames are slow, don't draw the window's 3D picture in the same frame as a texture, such as the picture on a card.
             // The window then shows its last picture again. Players notice that less than a frame that takes 50 % longer.
             if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.AreFramesSlow)
             {

@@ -68,8 +68,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         return (bestMap.Texture.Id, GetBrightnessScale(bestMap.DrawnAtmosphere), cloudOffset - bestMap.CloudScrollOffset);
     }
 
-    /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
-    /// <param name="minFramesSinceUse">How many pictures the cameras must have drawn since a picture of the sky was last used, before it is freed.</param>
+    /// <summary>Frees the textures of skies that no camera has shown for a while.</summary>
+    /// <param name="minFramesSinceUse">A texture is freed once the cameras have drawn this many frames without it.</param>
     public void FreeUnusedMaps(int minFramesSinceUse)
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)

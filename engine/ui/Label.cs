@@ -62,8 +62,8 @@ public partial class Label : Graphic, IHasPreferredSize
     public bool IsPlainText { get; set { if (field != value) { field = value; InvalidateText(); } } }
 
     /// <summary>
-    /// Whether a plain text that is too long is only cut off at its end. Otherwise its first words are shortened to initials
-    /// before that, which suits names, but not sentences or text that a player is typing.
+    /// Whether a plain text that is too long is cut off at its end, without shortening any words. Set this for sentences, and for text
+    /// that a player is typing. Other plain texts, such as names, have their first words shortened to initials.
     /// </summary>
     public bool ShouldAvoidAbbreviations { get; set; }
 

@@ -151,8 +151,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     public void Step(float? seconds = null)
     {
         if (_hasReceivedQuitSignal || Raylib.WindowShouldClose()) _world.Quit();
-        // Read the input before the window's position. Otherwise a click could count twice: asking for the position
-        // already adds new clicks to the list of button events, while raylib still reports the button's old state.
+        // Read the input before the window's position. Asking for the position already adds new clicks to the list of button
+        // events, but raylib reports the button's new state only in the next frame. If the input was read in between, such a
+        // click would count twice: once from the list, and once from raylib.
         ReadInput();
         RememberPlacement();
         // Only detect sleep in real time. With frames of a fixed length, much time can pass

@@ -105,7 +105,10 @@ public class PongMessage : NetworkPacketMessage
     public double serverTime;
 }
 
-/// <summary>A ping that also contains a request. The request has no envelope of its own.</summary>
+/// <summary>
+/// A ping that also carries a request, so that the request needs no packet of its own. <c>messageType</c> is the type of the
+/// request, and <c>message</c> its content.
+/// </summary>
 public class PingExtendedMessage : NetworkPacketMessage
 {
     public short id;
@@ -113,7 +116,9 @@ public class PingExtendedMessage : NetworkPacketMessage
     public byte[] message = [];
 }
 
-/// <summary>The answer to a <see cref="PingExtendedMessage"/>. It contains another message.</summary>
+/// <summary>
+/// The answer to a ping that also carries another message, such as the reply to the request in a <see cref="PingExtendedMessage"/>.
+/// </summary>
 public class PongExtendedMessage : NetworkPacketMessage
 {
     public short id;

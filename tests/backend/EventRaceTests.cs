@@ -301,8 +301,8 @@ public class EventRaceTests
     }
 
     /// <summary>
-    /// An event race can't begin so late that it would end after the event. Otherwise a player
-    /// who had to wait for a full server could win the event after its first prize was paid.
+    /// An event race can't begin so late that it would end after the event. Otherwise a player could enter in time, wait because
+    /// the match server is full, and win the event after its first prize was already paid.
     /// </summary>
     [Fact]
     public void No_event_race_can_end_after_the_events_prizes_were_paid()

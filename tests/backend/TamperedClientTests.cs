@@ -275,8 +275,8 @@ public class TamperedClientTests
             account.GiveInventoryItem(bannedStrategy);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
-        // A player who has paid for a race can't choose a banned strategy any more. Races with friends allow
-        // all strategies. The server also stores a fee for them, but it is 0 and doesn't count as paid.
+        // For a race with friends, the server stores an entry fee of 0. This fee mustn't keep the player
+        // from choosing a banned strategy, because races with friends allow all strategies.
         career.EditAccount(account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);

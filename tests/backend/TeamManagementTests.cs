@@ -133,7 +133,7 @@ public class TeamManagementTests
         (request.players[0].tyreA, request.players[0].tyreB) = (1, 2);
         Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
 
-        // If it rains on the first laps, only rain tyres add power, even if the track is still dry.
+        // If rain tyres suit the first laps, only they add qualifying power to a car, and soft tyres add none.
         (request.players[0].tyreB, request.tread) = (10, TyreSet.Tread.LightTread);
         Assert.Equal([75, 71 + 12], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
     }

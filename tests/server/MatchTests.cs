@@ -223,8 +223,8 @@ public sealed class MatchTests : IDisposable
         firstClient.Dispose();
         RunSeconds(16);
 
-        // The player's game has given up the race. But if he wants to enter another one while the first is still running,
-        // he is led back into the first. His game already learns this when it asks for a result, before it pays the next entry fee.
+        // Deletes the entry that makes the player's game return to his race. The race is still running, so the backend must say so when
+        // the game asks for the result, and when the player wants to pay for another race. It must also restore the entry.
         _backend.RunAs(who.Id, account => account.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, account => new PostRaceFunctions(account).PostRace_GetResultState()).IsInMatch);
         Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
@@ -271,7 +271,8 @@ public sealed class MatchTests : IDisposable
             Assert.True(_matchServer.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _logLines)}");
             client.Update(_matchServer.Now);
         }
-        // Closing the match server runs the race to its end. The computer calls the player's cars to the pits.
+        // Closing the match server runs the race to its end without the player. The computer then controls
+        // his cars, and calls them to the pits. So the result must contain pit stops.
         _matchServer.Dispose();
         Assert.False(HasPlayerData(GetPlayerId(client), "PlayerInRace"));
         Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.RaceOutcomeKey).Pits);

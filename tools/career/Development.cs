@@ -41,7 +41,8 @@ public static class Development
         };
         if (level > 0)
         {
-            // The cost rises faster for higher levels, because teams then get more materials from recycled parts and dilemmas than from races.
+            // From level 11 on, the cost rises faster, because teams then have more materials: recycled parts and dilemmas bring
+            // them more than races do.
             row.DevItemCost[material] = RaiseCost(8 + 3 * level + 3 * Math.Max(0, level - 10));
             row.DevItemCost[material + 3] = RaiseCost(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - MaxPartLevelBeforeTopTier));
             row.DevItemCost[material + 6] = RaiseCost(Math.Max(0, level - 12));

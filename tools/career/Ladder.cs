@@ -20,9 +20,9 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// The performance of the computer teams' cars at each ladder step: the middle of their range, and half of its
-    /// width. A player who looks after his team after every other race has slightly slower cars than the middle,
-    /// but better drivers. His better car should finish around place 6.
+    /// The performance of the computer teams' cars in each championship before the last series: the middle of their range, and half
+    /// of its width. These numbers suit a player who improves his team after every second race. His cars are slightly slower than the
+    /// middle, but his drivers are better, so his better car finishes around place 6.
     /// </summary>
     private static readonly (int Middle, int Half)[] OpponentPerformanceRangesByChampionship =
     [
@@ -45,9 +45,9 @@ public static class Ladder
     private static readonly double[] ExhibitionPrizeFactorsByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// The place that a sponsor expects is the rank of the player's weaker car by qualifying power, plus this number.
-    /// Each series has two numbers: <c>Reversed</c> is for races with a reversed grid, in which strong cars start at the
-    /// back. With these numbers, simulated players reached the expected place in three of four races.
+    /// For each series, how the place that a sponsor expects is calculated. All cars of a race are ranked by qualifying power. The
+    /// number is added to the rank of the player's weaker car: with -5, rank 12 becomes place 7. <c>Reversed</c> is for races in which the
+    /// strongest cars start at the back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] PlacesFromQualifyingToSponsorTarget = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 

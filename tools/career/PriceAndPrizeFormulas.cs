@@ -35,10 +35,11 @@ public static class PriceAndPrizeFormulas
     public static double SlowDownGrowthAbove(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
 
     /// <summary>
-    /// The factor by which the factory's upgrades and projects become more expensive. From tier 5 on, a
+    /// The factor by which the factory's upgrades and projects become more expensive from tier 5 on. From then on, a
     /// team earns more than it spends on parts, drivers and fees, so it needs something to save up for.
     /// </summary>
-    /// <param name="increasePerStep">The amount that each ladder step after step 12 adds to the factor.</param>
+    /// <param name="step">The index of a championship in the career. Tier 5 begins with championship 13.</param>
+    /// <param name="increasePerStep">The amount that each championship from tier 5 on adds to the factor.</param>
     public static double GetLateCareerCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
 
     public static int GetBaseSigningCost(int rating) => RoundToTwoSignificantDigits(1.2 * GetWinPrizeAtDriverRating(rating));

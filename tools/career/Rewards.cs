@@ -215,7 +215,8 @@ public static class Rewards
         [
             // This engine improves evenly in all values.
             CreateTree(0, [3, 2, 5], [4, 4, 4, 4, 4, 4, 4, 4, 4], [Reliability, Fuel, Mode, Trait, Reliability, Fuel, Mode, Trait, Reliability], [1, 9], ["ER25", "ER21"]),
-            // This engine is fast from the first day, but only becomes reliable towards the end of the week.
+            // With these upgrades, the player's own engine gains most of its speed on the first days of the week, and most of its
+            // reliability on the last ones.
             CreateTree(1, [4, 2, 5], [6, 6, 5, 5, 4, 3, 3, 2, 2], [Mode, Trait, Reliability, Mode, Fuel, Trait, Reliability, Fuel, Reliability], [1, 0], ["ER21", "ES21"]),
             // This engine first becomes reliable and economical. It is only fast in the last races of the week.
             CreateTree(2, [9, 2, 5], [2, 2, 3, 3, 4, 5, 5, 6, 6], [Fuel, Reliability, Mode, Reliability, Fuel, Trait, Reliability, Mode, Trait], [6, 12], ["ER22", "ES22"]),

@@ -77,7 +77,9 @@ public static class TitleData
         ["MaxInstantResearchTokens"] = 10,
     };
 
-    /// <summary>The features that a tier unlocks besides cards, as the names of their texts.</summary>
+    /// <summary>
+    /// The features that a tier unlocks besides cards. Each is given by the name of the constant for its text, such as "Staff".
+    /// </summary>
     public static IEnumerable<string> GetUnlockedFeatures(int series) =>
         from feature in new[]
         {

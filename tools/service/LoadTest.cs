@@ -29,7 +29,7 @@ public sealed class LoadTest : IDisposable
         /// <summary>Whether a <see cref="HostileClient"/> attacks the server during the test.</summary>
         public bool HasAttacker { get; init; }
 
-        /// <summary>Whether the players meet in rooms of three and race against these friends.</summary>
+        /// <summary>Whether the players form groups of three friends. Each group meets in a room of its own and races there.</summary>
         public bool ShouldRaceInFriendsRooms { get; init; }
 
         /// <summary>The number of laps of each race; null for the usual number.</summary>

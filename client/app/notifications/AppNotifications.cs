@@ -76,8 +76,8 @@ public sealed class AppNotifications
     public bool HasInitialized() => mInitialized;
 
     /// <summary>
-    /// Keeps the planned reminders until the game has loaded again. Call before
-    /// the game restarts because the player was away for a long time.
+    /// Call before the game restarts because the player has come back after a long time. If he
+    /// closes the game before it has loaded again, the reminders that are already planned stay.
     /// </summary>
     public void PauseReminderPlanning() => mInitialized = false;
 
@@ -124,8 +124,8 @@ public sealed class AppNotifications
     private sealed record StoredRaceNotificationTime(long NotifyTime);
 
     /// <summary>
-    /// Stores the start time of the tournament race that the game will enter automatically. The time is read again
-    /// after a restart, so that the game still enters the race. Null deletes the stored time.
+    /// Stores the time at which the game will automatically enter a tournament race for the
+    /// player, so that it also does this after a restart. Null deletes the stored time.
     /// </summary>
     public static void StoreTournamentNotificationTime(DateTime? time)
     {
@@ -346,7 +346,10 @@ public sealed class AppNotifications
         ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandomText(LeaderboardResetText), SEASON_END_OFFSET);
     }
 
-    /// <summary>Plans a reminder if the player could be promoted with one good race. Returns whether a reminder was planned.</summary>
+    /// <summary>
+    /// Plans a reminder for the next day if the player's next race could bring him a promotion.
+    /// Returns whether it has planned one. Despite its name, this method isn't only a check.
+    /// </summary>
     private bool CanScheduleSpecial24HourNotification()
     {
         var progress = Game.instance.player.playerChampionshipData;

@@ -38,8 +38,8 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
 }
 
 /// <summary>
-/// Stores the properties of players that the collector of usage events has sent in its
-/// replies. Also passes each property on to the listeners of <see cref="EventDispatcher"/>.
+/// The server that collects usage events replies with facts about the player, such as the day of his first
+/// event. This class stores these facts, and passes them on to the listeners of <see cref="EventDispatcher"/>.
 /// </summary>
 public sealed class ServerContentPersistence(string? folder, TallyhornLogger logger)
 {

@@ -35,7 +35,7 @@ public sealed class UIColors
     public readonly SKColor topBarPositiveColor = Theme.Good, topBarNegativeColor = Theme.Bad;
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
-    // Colours for levels and conditions
+    // Colours that show how good a value, a level or a condition is
     public readonly ColourWithText[] statLevelColors = ParseBackgroundColours("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] carStatLevelColors = ParseBackgroundColours("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] comparisonLevelColours = ParseBackgroundColours("83D457 E5CF4E F0913C F45353");

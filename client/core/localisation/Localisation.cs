@@ -17,7 +17,7 @@ public sealed class LocalisationIDAttribute(string id) : Attribute
     public readonly string ID = id;
 }
 
-/// <summary>The state of the localisation in one run of the game.</summary>
+/// <summary>The player's language and its texts, and the labels that have to change when he chooses another language.</summary>
 public sealed class LocalisationState
 {
     public DeviceLanguage Language = DeviceLanguage.English;

@@ -69,7 +69,7 @@ public interface IGenderedWord
 }
 
 /// <summary>
-/// A word with whose gender other words have to agree, given by its
-/// text key. In "Power: High", "High" has to agree with "Power".
+/// A word whose grammatical gender decides the form of another word, given by its text
+/// key. In "Power: High", the translation of "High" depends on the gender of "Power".
 /// </summary>
 public sealed record GenderedWord(string GenderTableKey) : IGenderedWord;

@@ -61,8 +61,7 @@ public static class RandomUtility
     }
 
     /// <summary>
-    /// Shuffles a list: swaps each entry in turn with one at a random place, but never with
-    /// the one at the last place. So the entry that was last always moves to another place.
+    /// Shuffles a list. The last entry always gets another place, because the random places never include the last one.
     /// </summary>
     public static void Shuffle<T>(IList<T> list, Random? random = null)
     {

@@ -17,7 +17,10 @@ public sealed class NationalitiesDatabase
         Nationality.Country.SouthAfrica,
     ];
 
-    /// <summary>The countries that people in racing sometimes come from.</summary>
+    /// <summary>
+    /// Countries from which new people sometimes come: less often than from
+    /// <see cref="heritageCountries"/>, but more often than from all other countries.
+    /// </summary>
     public static readonly Nationality.Country[] wildcardCountries =
     [
         Nationality.Country.Thailand, Nationality.Country.Argentina, Nationality.Country.Colombia,

@@ -12,8 +12,8 @@ public sealed class FacebookRewardsManager
     public bool canLink => !UserDataManager.UsesFacebookPicture();
 
     /// <summary>
-    /// Call at the start of the game. Offers the player his reward if he shows other players
-    /// the picture of his desktop account but hasn't collected the reward for this yet.
+    /// Call at the start of the game. Offers the player a reward if he lets
+    /// other players see his profile, and hasn't collected this reward yet.
     /// </summary>
     public void Start()
     {
@@ -23,9 +23,7 @@ public sealed class FacebookRewardsManager
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
-    /// <summary>
-    /// The reward for showing other players the picture of the player's desktop account; null if the configuration has none.
-    /// </summary>
+    /// <summary>The reward for letting other players see the player's profile; null if the configuration contains none.</summary>
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 

@@ -355,8 +355,9 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _secondsSinceLeaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
-        // Make the game log in to the match server again before the next race. If the connection is down now, the order to quit
-        // doesn't arrive. At that login, the match server asks the backend, and so learns that the player has left this match.
+        // The order to quit is lost if the connection is down. So make the game log in to
+        // the match server again before the next race. At a login, the match server asks
+        // the backend for the player's match, and so learns that he has left this one.
         MultiplayerClient.instance.managers.serverLoginManager.SetPlayerToReauth();
         TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }

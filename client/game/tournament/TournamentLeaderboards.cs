@@ -19,9 +19,9 @@ public sealed class TournamentLeaderboards
     private int mNewestLeaderboardTournamentID;
 
     /// <summary>
-    /// Whether pages show <see cref="NewestLeaderboard"/>; otherwise, they show <see cref="PreviousLeaderboard"/>.
-    /// Between two tournaments, pages show the one that has ended. Its leaderboard is in <see cref="NewestLeaderboard"/>
-    /// until the next tournament's leaderboard is loaded, and then in <see cref="PreviousLeaderboard"/>.
+    /// Whether pages show <see cref="NewestLeaderboard"/> and not <see cref="PreviousLeaderboard"/>.
+    /// During a tournament, they show the newest. Between two tournaments, they show the leaderboard of
+    /// the one that has ended. This is the newest until the next tournament's leaderboard has been loaded.
     /// </summary>
     private bool ShouldShowNewestLeaderboard => Game.instance.tournamentManager is { TournamentActive: true } || mNewestLeaderboardTournamentID < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => ShouldShowNewestLeaderboard ? NewestLeaderboard : PreviousLeaderboard;

@@ -222,7 +222,10 @@ public sealed class TournamentManager
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
-    /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
+    /// <summary>
+    /// The player's place in the current tournament, as a range with its prizes,
+    /// such as the best 5 %. Null until he has a place on the leaderboard.
+    /// </summary>
     public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerRewardTier(LatestLeaderboards.NewestLeaderboard) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>

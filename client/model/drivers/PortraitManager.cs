@@ -105,7 +105,10 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
     private static Predicate<Entry> CreateFilterExcludingGroup(byte group) => entry => entry.GetGroupID() != group;
 
-    /// <summary>Chooses the entry for a clean-shaven face, or for one without glasses.</summary>
+    /// <summary>
+    /// Returns the style that stands for no beard or no glasses.
+    /// <see cref="mLookupList"/> contains either the beards or the glasses.
+    /// </summary>
     private byte ChooseStyleWithoutBeardOrGlasses()
     {
         var group = mLookupList.Find(entry => entry.GetSubIndex() == 0)?.GetGroupID() ?? None;

@@ -27,7 +27,10 @@ public sealed class CustomEngineManager
 
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
-    /// <summary>Converts the player's custom engine to an engine card: as it is now, or as a new one if he has none yet.</summary>
+    /// <summary>
+    /// Returns a copy of an engine card with the values of the player's custom engine. If
+    /// he has none yet, the copy has the values with which a new custom engine begins.
+    /// </summary>
     public EngineBalanceData CopyWithCustomEngineStats(EngineBalanceData card)
     {
         var (now, techTree) = (customEngine?.Data, GetCurrentTechTree() ?? new());

@@ -40,7 +40,10 @@ public interface IPWFLobbyEvents
     void OnClientReady();
     void OnClientUnready();
 
-    /// <summary>Called when the countdown to the race begins.</summary>
+    /// <summary>
+    /// Called when the race has been started and its countdown begins.
+    /// <see cref="RaceStarted"/> is called when the countdown is over.
+    /// </summary>
     void OnRaceStart();
 
     /// <summary>Called when the countdown to the race is over.</summary>

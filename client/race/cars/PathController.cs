@@ -117,8 +117,9 @@ public sealed class PathController
     {
         if (lapFractionBefore > .75f && lapFractionNow < .25f)
         {
-            // Don't count the stretch from the grid to the start line, or the lap after the chequered flag. If the race is simulated
-            // on this machine, don't count a lap that ends in the pit lane either, because the simulation reports it at once.
+            // Don't count the stretch from the grid to the start line, or the lap after
+            // the chequered flag. Laps that end in the pit lane are only counted here in
+            // online races. In other races, the simulation reports them without delay.
             if (!data.hasSeenChequeredFlag && mLastReliableLapNumber is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.localRace == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
@@ -126,9 +127,10 @@ public sealed class PathController
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
         else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastReliableLapNumber is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Remember the lap number, but only where it is sure to be right: far from the start line. Near the line, the
-        // car on screen may not be on the reported lap yet. After a gap in the updates, the car may have jumped over
-        // the stretch far from the line, so also remember the number after a jump of more than an eighth of a lap.
+        // Remember the lap number while the car is far from the start line. Near the line, the number
+        // may already have changed although the car hasn't crossed the line on screen, or the other way
+        // round. Also remember the number after a jump of more than an eighth of a lap. After a gap in
+        // the updates, the car may have jumped over the part of the lap that is far from the line.
         var laps = lapFractionNow < lapFractionBefore ? lapFractionNow - lapFractionBefore + 1 : lapFractionNow - lapFractionBefore;
         if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLapNumber = data.currentLap;
     }
@@ -144,8 +146,7 @@ public sealed class PathController
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
 
     /// <summary>
-    /// How far round the lap a position is, from 0 to 1. For a car in the pit lane this is the nearest
-    /// point of the track beside it; otherwise a leader who stops would seem to lap all others.
+    /// How far round the lap a position is, from 0 to 1. For a car in the pits, the nearest point of the track counts.
     /// </summary>
     public float CalculateDistanceOnTrackPath01(SimVector3 inPosition)
     {

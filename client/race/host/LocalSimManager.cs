@@ -175,7 +175,10 @@ public sealed partial class LocalSimManager
     /// <summary>Starts the race as the start lights go out.</summary>
     public void StartRaceTutorialSim() => mRaceRunner.StartRace();
 
-    /// <summary>Simulates one frame of the race.</summary>
+    /// <summary>
+    /// Simulates one frame of a race on this machine. Despite its
+    /// name, this method isn't only used for the tutorial's race.
+    /// </summary>
     public void UpdateTutorialSim(bool forceRegularUpdate) => mRaceRunner.Update(forceRegularUpdate);
     public void FrequentUpdate() => mRaceRunner.FrequentUpdate();
     public void RegularUpdate() => mRaceRunner.RegularUpdate();

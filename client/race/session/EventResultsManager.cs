@@ -43,7 +43,7 @@ public sealed class QualifyingResultsEntry
 /// <summary>A car on the qualifying map.</summary>
 public sealed record QualifyingVehicleData(Team team, int carID, DriverInventoryItem? driver, LiveryPropertiesEntry? liveryData);
 
-/// <summary>The results of the race so far: first the grid, then the finish.</summary>
+/// <summary>The results of the current race: those of qualifying, and after the finish those of the drivers and teams.</summary>
 public sealed class EventResultsManager
 {
     private const int Cars = 20;

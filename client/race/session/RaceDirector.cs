@@ -1,4 +1,7 @@
-/// <summary>Shows the effects of special rules. The simulation makes the decisions.</summary>
+/// <summary>
+/// What the game shows of special rules: elimination races, in which the last cars of each lap drop out, and races
+/// between two groups of teams. The simulation decides who drops out. This class also shows the sparks under the cars.
+/// </summary>
 public sealed class RaceDirector
 {
     public readonly EliminationModeDirector eliminationModeDirector = new();
@@ -51,8 +54,8 @@ public sealed class EliminationModeDirector
     public bool IsInEliminationDanger(RacingVehicle inVehicle)
     {
         var session = Game.instance.sessionManager;
-        // Nobody is eliminated on the last lap. While the leader is on it, use the limit of the lap
-        // before, because cars that haven't completed that lap yet can still be eliminated at its end.
+        // No car is eliminated on the last lap. While the leader drives his last lap, use the limit of the
+        // second to last lap: cars that are still on that lap can be eliminated when they complete it.
         return GetLastPlaceSafeFromElimination(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safePlaceCount && inVehicle.mStandingsPosition > safePlaceCount;
     }
 

@@ -81,8 +81,8 @@ public sealed class RaceLoader
     private static void LoadUIScreens(UIScreenSet.Type screenSet)
     {
         UI.LoadScreenSet(screenSet);
-        // If the menus aren't loaded, load the pages that follow the race now. These pages usually
-        // come with the menus, and would otherwise only be loaded when they are opened.
+        // The pages that open after a race are usually loaded together with the menus. If the menus aren't
+        // loaded, load these pages now, so that the player doesn't have to wait for them after the race.
         if (screenSet == UIScreenSet.Type.Simulation && UI.GetScreen<PostRaceMaterialsScreen>() == null)
             UI.StartScreenLoading(true, null, UIScreenType.PostRaceRewardsScreen, UIScreenType.PostRaceMaterialsScreen);
     }

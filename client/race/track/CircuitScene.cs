@@ -93,7 +93,7 @@ public sealed partial class CircuitScene : Component
 
     public void SimulationUpdate() => UpdateFinishCelebration();
 
-    /// <summary>Paints a grid box under each car on the starting grid.</summary>
+    /// <summary>Paints the grid boxes on the road, one under each car on the starting grid.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
     /// <summary>Prepares the shaders for a change of weather. That takes a moment, so call it while nothing moves on screen.</summary>

@@ -45,7 +45,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
 
     public IReadOnlyList<ICarView> Cars => Fill(_carsByNumber, Vehicles.vehicles);
 
-    /// <summary>All cars by their current place, because <c>SessionManager.standings</c> is updated only once a second.</summary>
+    /// <summary>
+    /// All visible cars in the order of their current places. They are sorted here,
+    /// because <c>SessionManager.standings</c> is updated only once a second.
+    /// </summary>
     public IReadOnlyList<ICarView> Standings
     {
         get

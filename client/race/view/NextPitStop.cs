@@ -20,8 +20,8 @@ public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
         && SessionStrategy.HasTimeToPit(StopLap, race.LapCount, car.LapsBehindLeader);
 
     /// <summary>
-    /// How many laps the leader is ahead of the car, because weather forecasts go by the leader's progress.
-    /// It is calculated from the time gap: calculated from the distance, it would change in every corner.
+    /// How many laps the leader is ahead of the car. Needed for weather forecasts, which count the leader's
+    /// laps. Calculated from the gap in seconds, because the gap in metres changes in every corner.
     /// </summary>
     private float GapToLeaderInLaps => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 

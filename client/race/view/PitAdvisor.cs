@@ -71,7 +71,10 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         return Localisation.Format(Texts.RadioStayOut, laterPitStop.Lap, TyreSet.GetNameKey(laterPitStop.Tyres));
     }
 
-    /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
+    /// <summary>
+    /// A sentence that tells the player on which lap the track will be wet or dry enough
+    /// for these tyres. Null if it already is, or if the leader is on his last lap.
+    /// </summary>
     public static string? DescribeWhenTyresSuitTrack(IReadOnlyRace race, Compound tyres)
     {
         var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), TreadLapTimeLosses.On(race.TrackWater).Best);

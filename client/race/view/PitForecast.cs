@@ -135,9 +135,9 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLane, ICarView car) => pitLane.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
 
     /// <summary>
-    /// Whether the car needs new tyres, because its own don't last until the end of the next lap.
-    /// If the next lap is the last one, the car only stops if this costs less time than worn-out tyres.
-    /// If the next lap is the last but one, the tyres have to last until the finish.
+    /// Whether the car needs new tyres, because its current ones don't last until the end of the next lap. Other rules
+    /// hold for the last three laps. On the third to last lap, the tyres have to last until the finish. On the second to
+    /// last lap, the car only stops if worn-out tyres would cost more time than the stop. On the last lap, it never stops.
     /// </summary>
     private static bool AreTyresWearingOut(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView car)
     {

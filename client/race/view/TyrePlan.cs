@@ -43,9 +43,9 @@ public sealed class TyrePlan
     private readonly float _pitStopLossSeconds;
 
     /// <summary>
-    /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the
-    /// pits has the full value, although the car misses the last part of the lap: the time lost
-    /// in the pit lane is measured against cars on the track, and the water slows these there.
+    /// How many seconds each kind of tread loses to water on the track, by lap. A lap that
+    /// ends in the pits counts in full, too: the time lost in the pits is measured against a
+    /// car that stays on the track, and the water slows that car until the end of the lap.
     /// </summary>
     private readonly TreadLapTimeLosses[] _wetTrackTimeLossByLap;
 
@@ -60,11 +60,16 @@ public sealed class TyrePlan
 
     /// <param name="availableTyres">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
     /// <param name="getTyreLifeInLaps">Returns how many laps a new set of a compound lasts.</param>
-    /// <param name="getLapTimeLossAtCondition">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
+    /// <param name="getLapTimeLossAtCondition">
+    /// Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).
+    /// </param>
     /// <param name="laps">How many laps there are to drive.</param>
     /// <param name="getTrackWater">Returns how much water is on the track after a number of laps.</param>
     /// <param name="crewWorkSeconds">Seconds that the crew needs for new tyres.</param>
-    /// <param name="getQualifyingPower">Returns the qualifying power of a compound; null after the start, when the first set is fitted in the pits.</param>
+    /// <param name="getQualifyingPower">
+    /// Returns how much a compound helps the car in qualifying. Null if
+    /// the plan begins with a pit stop and not with the start of the race.
+    /// </param>
     public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
         PitLaneTimeLoss pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
@@ -87,7 +92,8 @@ public sealed class TyrePlan
             }
         }
 
-        // On the first lap, also count the water at the start, because a car that starts slowly is held up for most of that lap.
+        // On the first lap, the water at the start counts more than the water later on. A car that starts slowly
+        // on the wrong tyres is stuck behind others for most of the lap, even if the tyres soon suit the track.
         TreadLapTimeLosses GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
             ? TreadLapTimeLosses.On(getTrackWater(lap)) * lap + TreadLapTimeLosses.On(getTrackWater(0)) * (1 - lap) : TreadLapTimeLosses.On(getTrackWater(lap));
     }

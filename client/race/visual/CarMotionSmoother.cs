@@ -64,8 +64,8 @@ public sealed class CarMotionSmoother
     }
 
     /// <param name="car">
-    /// The car to move. In each frame, the race first puts the car's node at the car's position in the simulation, and this
-    /// method reads it there. During a pause, the node is still where the car was last drawn, so the car stands still.
+    /// The car to move. Before this call, the race has put the car's node at its position in the simulation. During a
+    /// pause, the race doesn't move the node. It is then still where the car was last drawn, and the car stands still.
     /// </param>
     private void FollowReportedPosition(VisualVehicle car, TrackGeometry track)
     {
@@ -95,8 +95,9 @@ public sealed class CarMotionSmoother
     private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
 
     /// <summary>
-    /// How many metres the line that a car follows is to the right of the middle of the road. A car follows the racing line on the
-    /// track, and the pit lane in the pits. On the way into a pit box or a garage, it follows its exact position in the simulation.
+    /// Returns the line that a car follows, in metres to the right of the middle of the road:
+    /// the racing line on the track, or the pit lane in the pits. On other paths, such as the
+    /// way into a pit box, the line goes through the car's position in the simulation.
     /// </summary>
     private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle, PathType path) => path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane : offsetsFromRoadMiddle.Off;
 
@@ -145,8 +146,8 @@ public sealed class CarMotionSmoother
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSpace = neededSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
         if (missingSpace <= 0) return;
-        // Move the two cars apart by only a part of the missing space, because all pairs of cars are handled many
-        // times in turn. Otherwise, where there isn't enough room for all cars, the last pairs would take all of it.
+        // Move the two cars apart by only a part of the missing space. All pairs of cars are handled in turn, many times,
+        // so the rest follows later. In this way, the cars share the road fairly where it is too narrow for all of them.
         one.SetTargetSideOffset(one.mTargetSideOffset - side * missingSpace * correctionSharePerIteration);
         other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSpace * correctionSharePerIteration);
     }

@@ -159,7 +159,10 @@ public sealed partial class CircuitScene
         else while (steps.MoveNext()) { }
     }
 
-    /// <summary>Draws the grid in each kind of weather, with only one image per frame, so that the game doesn't freeze.</summary>
+    /// <summary>
+    /// Draws the starting grid once in each kind of weather. This compiles the shaders for that weather
+    /// before the race needs them. Draws only one image per frame, so that the game doesn't freeze.
+    /// </summary>
     private IEnumerator<Wait> CompileShadersForEachWeather(Venue venue, TrackGeometry track)
     {
         var carRenderer = CarRenderManager.instance;

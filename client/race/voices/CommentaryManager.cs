@@ -131,7 +131,8 @@ public sealed class CommentaryManager
 
     private void AnnounceNewLeader(SessionManager session)
     {
-        // After the finish the standings still change for a moment, and only the winner is announced.
+        // Don't announce a new leader after the finish. The standings still
+        // change for a moment, but only the winner is announced then.
         if (mDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {

@@ -16,8 +16,8 @@ public sealed partial class RadioMessagesManager
     private const float MinLapProgressForPitCall = .3f, MaxLapProgressForPitCall = .8f;
 
     /// <summary>
-    /// If both cars need new tyres, the one with the less worn tyres isn't called to the pits before this point
-    /// of its lap, from 0 to 1. So its team-mate can be called first, even if he is a little behind on the track.
+    /// If both cars should stop for new tyres, the one with the less worn tyres isn't called to the pits before this point
+    /// of the lap, from 0 to 1. This leaves time to call the other car first, even if it is a little behind on the track.
     /// </summary>
     private const float MinLapProgressForSecondCarPitCall = .45f;
 

@@ -36,9 +36,10 @@ internal sealed class CameraAimer
     /// </summary>
     public float Off(float angle, Vehicle car, TrackGeometry road, float delta)
     {
-        // Angles are in radians. The camera should look along the road from a little to the left or right of the
-        // car. While it is nearly at this angle, it doesn't turn, because it would otherwise turn all the time.
-        // It only changes sides if the other side is clearly nearer. Otherwise it would turn back in the middle of a bend.
+        // The camera looks along the road from the left or the right of the car, at an angle of angleToRoad.
+        // It ignores deviations that are smaller than patience, because it would otherwise turn all the time.
+        // It only changes to the other side if it then has to turn less, by at least minGainOfChangingSides.
+        // Otherwise, it would turn back in the middle of a bend. These three angles are in radians.
         const float angleToRoad = 0.46f, patience = 0.12f, minGainOfChangingSides = 0.2f, maxLookAtOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
         mSecondsWaitedToTurnCamera = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWaitedToTurnCamera + delta;

@@ -108,8 +108,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
 }
 
 /// <summary>
-/// Shows the whole track from above. It starts at its smallest distance:
-/// as soon as the player zooms in, the camera returns to the followed car.
+/// Shows the whole track from above. The player can zoom out a little from the first
+/// view. If he zooms in beyond the first view, the camera returns to the followed car.
 /// </summary>
 public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 {
@@ -124,8 +124,8 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         base.SetFixedPosition(inCamera, inLookAtPoint);
         lensShift = inCamera?.Shift ?? default;
 
-        // Let the camera that follows a car zoom out until it shows the whole track as well.
-        // Its field of view is wider than that of this camera, so it needs less distance.
+        // The camera that follows a car can zoom out until it shows the whole track, too. The two cameras
+        // have different fields of view, so calculate the distance that the following camera needs for this.
         const float halfFovOfFollowingCamera = 24;
         CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(halfFovOfFollowingCamera * MathF.PI / 180));
     }

@@ -256,14 +256,17 @@ internal sealed class CarMeshBuilder(int level)
             }
     }
 
-    /// <summary>Closes the back of a car body with a grid of cells. At the sides, the grid bends forward round the corners.</summary>
+    /// <summary>
+    /// Closes the back of a car body with a grid of cells. At the sides, the grid bends forward round the corners.
+    /// </summary>
     /// <param name="rows">
-    /// The rows of the grid, from bottom to top. <c>Share</c> is the height of a row, from 0 at the bottom
-    /// of the body to 1 at its top; for a row below the body, it is the distance from the body in metres,
-    /// as a negative number. <c>Out</c> is how many metres the row lies behind the end of the body.
+    /// The rows of the grid, from bottom to top. <c>Share</c> is the height of a row: 0 is the
+    /// bottom of the body, and 1 its top. A negative <c>Share</c> is in metres: -0.1 is 10 cm
+    /// below the body. <c>Out</c> is how many metres the row lies behind the end of the body.
     /// </param>
     /// <param name="columnPositions">
-    /// The positions of the columns, from 0 in the middle of the car to 1 at its side. The other side gets the same columns.
+    /// The positions of the columns, from 0 in the middle of the
+    /// car to 1 at its side. The other side gets the same columns.
     /// </param>
     /// <param name="setCellMaterial">
     /// Called with the numbers of a row and a column before that cell is added, to choose its material.

@@ -44,8 +44,8 @@ public static class LiveryTexturePainter
     public static Vector2 GetSolidColourPosition(int index) => new((index + 0.5f) / SolidColourAreaCount, 0.93f);
 
     /// <summary>
-    /// The areas of the texture for the number and the sponsor on the back of the car,
-    /// above the plain colours. The number is dark on white, the sponsor white on dark.
+    /// Where the texture contains the lettering for the back of the car, in fractions of the
+    /// texture's size: the car's number, dark on white, and the name of its sponsor, white on dark.
     /// </summary>
     public static readonly SKRect BackNumberArea = new(0.01f, 0.806f, 0.2f, 0.874f), BackSponsorArea = new(0.22f, 0.806f, 0.72f, 0.874f);
 

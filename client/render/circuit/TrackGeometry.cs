@@ -262,8 +262,8 @@ public sealed class TrackGeometry
     }
 
     /// <summary>
-    /// Finds every piece of track that can be the nearest one to some point of a small area. Returns
-    /// none if the middle of the area is more than <paramref name="maxDistanceToTrack"/> metres from the track.
+    /// Finds the pieces of track near a small round area. For each point of the area, the nearest piece is among them.
+    /// Returns none if the middle of the area is more than <paramref name="maxDistanceToTrack"/> metres from the track.
     /// </summary>
     /// <param name="areaCentre">The middle of the area.</param>
     /// <param name="areaDiameter">The diameter of the area in metres.</param>

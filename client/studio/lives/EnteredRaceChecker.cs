@@ -59,8 +59,8 @@ public sealed class EnteredRaceChecker
     public string Id { get; set; } = "";
 
     /// <summary>
-    /// The latest race without an end; null if there is none. There can be an earlier one, too, because the
-    /// player can race among friends before he gets back the fee for a race that was cancelled.
+    /// The player's latest race that hasn't ended; null if there is none. An earlier race may not have ended either:
+    /// a cancelled race only ends when its fee is refunded, and the player can race among friends before that.
     /// </summary>
     public EnteredRace? UnfinishedRace => Races.FindLast(race => race.End == End.None);
     public bool IsInMatch => _lastSnapshot.MatchJson != null;
@@ -70,7 +70,8 @@ public sealed class EnteredRaceChecker
     private CareerSnapshot? Read() => Id.Length == 0 || _servers.CareerServer is not { } careerServer ? null : careerServer.Storage.Transaction(session =>
     {
         var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
-        // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
+        // Ignores the fee of a race among friends, which is always zero. If such a race is
+        // cancelled, this fee stays stored, and would look like the fee for another race.
         var entryFeeJson = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
         return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
             data.GetValueOrDefault("$unread") == "true", GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!));
@@ -112,7 +113,7 @@ public sealed class EnteredRaceChecker
         bool IsStored(EnteredRace race) => race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null || race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true;
     }
 
-    /// <param name="name">The server function with which the race has gone; empty if it was the match server.</param>
+    /// <param name="name">The server function whose call ended the race; empty if the match server ended it.</param>
     private void EndRace(EnteredRace race, CareerSnapshot previousSnapshot, CareerSnapshot now, string name)
     {
         if (now.HasOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)

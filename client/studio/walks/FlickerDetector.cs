@@ -136,10 +136,10 @@ public sealed class FlickerDetector
             if (states.Count > 0 && isSame(states[^1].Look, now)) states[^1] = (states[^1].Look, states[^1].Frames + 1);
             else states.Add((now, 1));
         }
-        // Reports a state that lasts for only a few frames, if the states before and after it last longer.
-        // Something that moves has many short states in a row, and isn't reported. The first state may be
-        // short, because it may have begun before the recording. A control that changes and then
-        // disappears isn't reported either: it may have shown that it was pressed before its page closed.
+        // Reports a state that lasts for only a few frames between two longer states. If the state before
+        // it is the first one recorded, it may be short, too, because it may have begun earlier. Doesn't
+        // report things that move, because they have many short states in a row. Doesn't report a control
+        // that changes just before it disappears either, because this may show that it was pressed.
         for (var i = 1; i < states.Count - 1; i++)
             if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames) && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))
@@ -154,8 +154,8 @@ public sealed class FlickerDetector
     private static bool HasSameContent(Snapshot? one, Snapshot? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
 
     /// <summary>
-    /// Whether the second state is only a transition from the first to the third: the control
-    /// slides, or its position and the rest of its state change one shortly after the other.
+    /// Whether <paramref name="now"/> is only a step on the way from the previous state to the next one. Its position then
+    /// lies between theirs, and everything else about it is already as in the next state, or still as in the previous one.
     /// </summary>
     private static bool IsInTransition(Snapshot? previous, Snapshot? now, Snapshot? next) => previous != null && now != null && next != null
         && (now.Text == previous.Text || now.Text == next.Text) && (now.IsOpen == previous.IsOpen || now.IsOpen == next.IsOpen)

@@ -120,8 +120,8 @@ public static partial class GameInvariants
     }
 
     /// <summary>
-    /// For each name of an item on screen: the part of the page round the name
-    /// that contains no other item's name, and all items that have this name.
+    /// Finds the names of items on screen. <c>Place</c> is the largest part of the page that
+    /// contains such a name, but no other item's name. <c>Meant</c> is all items with this name.
     /// </summary>
     private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindItemsNamedOnScreen<T>(IEnumerable<T> items, Func<T, string> name)
     {

@@ -63,7 +63,8 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.PreviousDialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
-            // All notices use the same dialog. If its text is new, the notice belongs to the new page, so the dialog isn't left over.
+            // All notices use the same dialog. If its text is new, it shows a
+            // new notice, and hasn't just stayed open from the previous page.
             && !(dialog is GenericConfirmationDialogBox noticeDialog && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
@@ -110,8 +111,8 @@ public static partial class GameInvariants
     /// </summary>
     public static IEnumerable<string> FindImpossibleChoices(InvariantChecker checker, object request)
     {
-        // Skips the call that brings a new applicant. Usually, the player has to have seen the
-        // name of what a call is about, but he sees the applicant's name only after this call.
+        // Skips the call that creates a new applicant, because the player can only see his name after this call. In all
+        // other calls, the player has to have seen the name of the driver, car or other item before he could choose it.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IRaceEngineerFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
@@ -138,8 +139,8 @@ public static partial class GameInvariants
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // Returns the livery's name if names of this car's liveries were on the last page. Otherwise, the player
-            // chose only the car, and the game added the car's last livery to the call. Then returns the car's name.
+            // If the player chooses only a car, the game adds the livery that this car had last. So returns the livery's
+            // name only if the last page showed names of this car's liveries. Otherwise, returns the car's name.
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
                 carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasVisibleBeforeLastPress(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),

@@ -204,7 +204,8 @@ public sealed class InvariantChecker
     private void ResetForNextCheck()
     {
         AddCurrentPageToHistory();
-        // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
+        // Forgets the texts of the oldest pages, but not while a dialog is open:
+        // the player still remembers what he saw before the dialog opened.
         while (PreviousDialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
         RequestsForItemsNotOnScreen.Clear();
         Payments.Clear();

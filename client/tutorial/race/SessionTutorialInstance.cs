@@ -56,8 +56,9 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     }
 
     /// <summary>
-    /// Extends a path beyond the finish line. The race ends at the end of the path, but a car on screen is a
-    /// little behind its path, so the race would end before the player has seen the car cross the line.
+    /// Extends a path beyond the finish line. The race ends when the car's calculated position
+    /// reaches the end of the path, but the car on screen follows a little later. Without the
+    /// extension, the race would end before the player sees the car cross the line.
     /// </summary>
     private static void ExtendBeyondFinish(Spline path)
     {

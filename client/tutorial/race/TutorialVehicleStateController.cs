@@ -160,9 +160,9 @@ public sealed class TutorialVehicleStateController
     }
 
     /// <returns>
-    /// How many real seconds the car needs to drive this distance. If the path of the current stage is too short, the car
-    /// drives the rest on the path of the next stage. If there is no next stage, the result is the time for a distance of
-    /// this length at the end of the path.
+    /// How many real seconds the car needs for this distance from its current position. If the path
+    /// of the current stage is too short, the car goes on along the path of the next stage. If there
+    /// is no next stage, the time is estimated from the car's speed on the last part of the path.
     /// </returns>
     public float GetSecondsToDrive(float metres)
     {

@@ -91,7 +91,7 @@ public interface IScreenWithTabs
     int TabIndex { get; set; }
 }
 
-/// <summary>A list of the race sessions for which an object is meant. Nothing uses this list: the object is the same in all sessions.</summary>
+/// <summary>Names the race sessions in which an object should be active. Has no effect: the object is the same in all sessions.</summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }

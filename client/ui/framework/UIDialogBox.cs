@@ -14,7 +14,10 @@ public abstract class UIDialogBox : UIElement
 
     public bool hideScreenCanvases = true, disableSessionCamera = true;
 
-    /// <summary>Whether to hide the car in the studio. Usually false, because without the car, the page below would be black.</summary>
+    /// <summary>
+    /// Whether the dialog switches off the cameras that draw the car and the room behind the page. Usually false, because the
+    /// page below the dialog would then have a black background.
+    /// </summary>
     public bool hideCarRendererCameras;
     public bool showFinanceTopBar, hideTopBarBackground;
 

@@ -38,7 +38,10 @@ public enum UIScreenType
     [UIScreen(Temporary)] BenchmarkScreen, [UIScreen(Temporary)] FixPartsScreen, [UIScreen(Temporary)] PartRevealScreen,
 }
 
-/// <summary>Permanent screens are loaded with their set, temporary ones when they are first opened.</summary>
+/// <summary>
+/// Tells when a screen is loaded: a permanent one together with the other screens of its <see cref="UIScreenSet"/>, a temporary
+/// one when it is first opened.
+/// </summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribute
 {
@@ -104,7 +107,9 @@ public static class UIScreenSet
         ],
     ];
 
-    /// <exception cref="NotImplementedException">The value is <c>Count</c> or <c>NotSet</c>, which aren't sets.</exception>
+    /// <exception cref="NotImplementedException">
+    /// <paramref name="inType"/> is <c>Count</c> or <c>NotSet</c>, which don't stand for a set of screens.
+    /// </exception>
     public static UIScreenType[] GetScreens(Type inType) =>
         (uint)inType < (uint)ScreensLoadedTogether.Length ? ScreensLoadedTogether[(int)inType] : throw new NotImplementedException(inType.ToString());
 }

@@ -386,7 +386,10 @@ public class UISessionDriverWidget : UIElement
         else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
-    /// <summary>Refreshes the car's controls at once. Call when the panel for driving style or engine mode has closed.</summary>
+    /// <summary>
+    /// Updates the car's controls in the next frame, so that they show a new driving style or engine mode. Despite its name, this
+    /// method disables nothing.
+    /// </summary>
     public void DisableBothStrategyToggles() => mTimeUntilNextRefresh = 0;
 
     private void ToggleTraitsPanel()

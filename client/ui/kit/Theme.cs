@@ -38,7 +38,8 @@ public static class Theme
     public static readonly SKColor[] SkyColours = [FromHex("131733"), FromHex("2F2850"), FromHex("6B3F5C"), FromHex("B85F4E"), FromHex("E58A4E")];
     public static readonly float[] SkyColourPositions = [0, .42f, .72f, .9f, 1];
 
-    // Distances between elements, corner radii, and the slant of shapes and text, as a share of their height.
+    // Distances between elements, and corner radii, in the units of the pages' layout. SlantPerHeight is how far
+    // slanted shapes and letters lean to the side, as a share of their height.
     public const float Gap = 8, WideGap = 16, Margin = 24, CornerRadius = 4, PanelCornerRadius = 8, SlantedCornerRadius = 2, SlantPerHeight = .25f;
 
     /// <summary>The colours of the six steps of quality and rarity, from average to legendary.</summary>

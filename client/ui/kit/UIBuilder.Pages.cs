@@ -269,7 +269,9 @@ public sealed class FormPage : Page
 
     private const float BottomMargin = 24, RowMargin = 8, BackgroundCarHeight = 230;
 
-    /// <summary>Makes the panel only as high as its rows. If there is enough room below it, the player's car drives there.</summary>
+    /// <summary>
+    /// Makes the panel only as high as its rows. If this leaves enough room below the panel, a picture of the player's car is shown there.
+    /// </summary>
     private sealed class PanelHeightFitter : Component
     {
         private float _unusedHeight;

@@ -119,7 +119,7 @@ public sealed class FontSizeFitter : Component
         for (var size = _originalStyle.Size; (_label.IsTruncated || _label.HasSplitWord) && size > MinFontSize;)
         {
             size -= size > 20 ? 4 : 2;
-            // Smaller lines are closer together, so that there may be room for one more.
+            // Reduces the distance between the lines together with the size of the letters, so that more lines fit into the label.
             _label.Style = _originalStyle with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size) : _originalStyle.LineHeight };
         }
         if (!ShouldHideIfTooLong || !_label.IsTruncated) return;

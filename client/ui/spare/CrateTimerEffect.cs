@@ -42,7 +42,7 @@ public class CrateTimerEffect : UIElement
         float[] digits = [tens, MathF.Floor(time - tens * 10), MathF.Floor(time % 1 * 10), MathF.Floor(time % .1f * 100)];
         for (var i = 0; i < digitMaterials.Length; i++)
         {
-            // The first three digits show a 0 instead of a 9, so 19.95 seconds appear as 10:05. Only the last digit can show a 9.
+            // Shows each 9 as a 0, except in the last digit: 19.95 seconds appear as 10:05.
             if (digitMaterials.Length > 2 && i < 4) digitMaterials[i].Set("_FrameNumber", i < 3 && digits[i] == 9 ? 0 : digits[i]);
             digitMaterials[i].Set("_Color", fontColor);
         }

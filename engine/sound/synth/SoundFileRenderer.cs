@@ -158,7 +158,8 @@ public sealed class SoundFileRenderer
             }
         }
 
-        // Apply the filters before joining the loop: they start from silence, which would click at the join.
+        // Mix the end of the loop into its start only after filtering. The filters need a moment to settle at the start of the
+        // samples. In a finished loop, this would be heard as a click each time the loop repeats.
         samples = AddTailToStart(samples, (int)(piece.Seconds * SampleRate));
 
         for (var iteration = 0; iteration < 2; iteration++)

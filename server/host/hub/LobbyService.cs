@@ -46,8 +46,8 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        // While the race of the player's room is being set up, keep his game's pings from the race queue, which would reply that he isn't
-        // in the queue. His game sends a new ping every second.
+        // While the race of the player's room is being set up, ignore his game's pings to the race queue. The queue would reply that
+        // he isn't in it, and his game would stop waiting for the race.
         if (type == MessageType.PING_Queue)
             return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waitingLobby
                 && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);

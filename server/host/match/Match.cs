@@ -125,8 +125,8 @@ public sealed class Match
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
             rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
-            // The seed for the clouds, which are the same for all players. Sends a hash of the
-            // race's seed, because the seed itself would reveal on which lap the safety car comes.
+            // All players' games use this number as the seed for their clouds, so that they show the same ones. It is a hash of
+            // the race's seed. The seed itself stays secret, because it would reveal on which lap the safety car comes.
             matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
         };
         _simulationContext = new((int)plan.Seed, options.Clock);

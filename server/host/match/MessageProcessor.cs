@@ -21,8 +21,8 @@ public sealed class MessageProcessor
     private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mLatestOrders = [];
 
     /// <summary>
-    /// Repeats the results of the race to the host until it confirms them.
-    /// <see cref="ShutdownMessageRepeater"/> repeats the message that the simulation is shutting down in the same way.
+    /// Sends the results of the race to the host again and again, until the host confirms them.
+    /// <see cref="ShutdownMessageRepeater"/> does the same with the message that the simulation has shut down.
     /// </summary>
     internal MultiplayerMessageLoop EndSessionMessageRepeater { get; }
     internal MultiplayerMessageLoop ShutdownMessageRepeater { get; }

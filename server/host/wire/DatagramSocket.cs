@@ -105,7 +105,8 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // Goes on with the next datagram. This one was too long, or a player's machine no longer listens.
+                // Ignores the error and waits for the next datagram. Either the received datagram was too long, or the system
+                // reports that an earlier answer couldn't be delivered, because the player's machine no longer listens.
             }
             catch (ObjectDisposedException)
             {

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>A reward that a player can get.</summary>
+/// <summary>A reward that the game offers to players: an amount of a currency or a material, or a cosmetic item such as a livery.</summary>
 public class GlobalPlayerReward
 {
     public enum RewardType

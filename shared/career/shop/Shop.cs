@@ -12,7 +12,10 @@ public class ShopItem
     public int Days;
 }
 
-/// <summary>The custom data of a store item.</summary>
+/// <summary>
+/// What the shop stores about an item besides its ID and price, such as its contents, its section in the shop and its
+/// discount. The short names are those in the shop's files.
+/// </summary>
 public class StoreItemDetails
 {
     public char C;

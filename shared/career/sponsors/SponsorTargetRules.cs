@@ -5,9 +5,9 @@ public static class SponsorTargetRules
 {
     private const int Field = 20;
 
-    /// <param name="offset">How many places the target is behind the place that the player's weaker
-    /// car would reach if all cars finished in the order of their qualifying power.</param>
-    /// <returns>The place, from 1; 0 if the player isn't in the race.</returns>
+    /// <param name="offset">This number is added to the rank of the player's weaker car by qualifying power. The
+    /// result is the target, so a negative number demands a better place than that rank.</param>
+    /// <returns>The place that the player's better car should reach, from 1; 0 if the player isn't in the race.</returns>
     public static int GetTargetPlace(IReadOnlyCollection<PrepareTeamData> teams, string player, int offset)
     {
         if (teams.FirstOrDefault(team => team.PlayFabId == player) is not { } ownTeam) return 0;

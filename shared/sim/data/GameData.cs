@@ -123,7 +123,7 @@ public class GameData
     }
 }
 
-/// <summary>The teams of a race, sorted by ID.</summary>
+/// <summary>The IDs of the teams in one race, in ascending order. Despite its name, the class knows nothing of other races.</summary>
 public class Championship
 {
     private readonly List<int> mTeamIDs = [];

@@ -56,7 +56,7 @@ public partial class TyreSet
         LightTread = 1,
         HeavyTread = 2,
 
-        /// <summary>The tread that players see for all-weather tyres. The simulation treats these tyres as slicks.</summary>
+        /// <summary>The tread of all-weather tyres. Only the display uses this value: in the simulation, these tyres are slicks.</summary>
         AllWeather = 3,
     }
 }

@@ -62,9 +62,8 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. After each lap, only a certain number of
-    /// cars may stay in the race. As soon as only one of these places is left, the next
-    /// car in the standings gets it, and all cars behind that car are eliminated.
+    /// Call when a car has completed a lap. Eliminates the last cars of the race as soon as it is clear who they are. For example, 18 cars
+    /// may stay in the race after this lap: when the 17th car completes it, the next car stays, too, and all cars behind that are out.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {

@@ -71,8 +71,8 @@ public class PerformanceDirector
         }
     }
 
-    // Stores the highest and the lowest performance rating in the race. In races with friends, each car is
-    // compared with them. The lowest rating stays 0, because it starts at 0 and no car has a negative rating.
+    // Stores the highest performance rating in the race. In races with friends, each car is compared with it. The
+    // lowest rating is always 0, because this is its initial value, and no car has a negative rating.
     public void RegisterPerformanceStat(float inStat)
     {
         if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
@@ -100,8 +100,8 @@ public class PerformanceDirector
         var stopwatch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
-        // Begins the table with the factor 0 for no lost time. For losses shorter than the next one in the
-        // table, the factor is interpolated from there. It is then usually too low to slow a car down.
+        // The first row of the table says that no lost time means a factor of 0. For losses between 0 seconds and the next row, the
+        // factor is interpolated between these two rows. It then becomes so small that the car usually isn't slowed down at all.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var statsBuffer = new CarStats();

@@ -103,9 +103,8 @@ public class TeamModeTeam
     };
 
     /// <summary>
-    /// Creates the votes of this side, at most one for each of its teams. In each vote, a player chooses
-    /// a car of another team on his side, and one of his own cars gets a boost for it. The first vote is
-    /// for the teams' second cars, the next one for their first cars, and so on in turn.
+    /// Creates the votes of this side. In each vote, one player chooses a car of another team on his side. In return, one
+    /// of his own cars gets a boost. The votes are alternately about the teams' second and first cars. No player votes twice.
     /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {

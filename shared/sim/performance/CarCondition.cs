@@ -63,8 +63,9 @@ public class CarCondition : PerformanceImpact
 
         if (mVehicle.raceTraits.refreshCount != mCachedTraitsVersion) RefreshTraitEffects();
 
-        // A car's distance only changes at gates, so this skips the steps between them. The exception is a loss
-        // of condition that became due in the pits: it is applied as soon as the car is back on the track.
+        // Usually does nothing until the car has passed another gate, because its race distance only changes there. But if the car
+        // was due to lose condition while it was in the pits, checks in every step whether it is back on the track, and then
+        // applies the loss.
         var place = mTrackPath.nextGateId + (mVehicle.timer.lap << 16);
         if (place == mLastTrackPointId && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
         mLastTrackPointId = place;
@@ -154,8 +155,8 @@ public class CarCondition : PerformanceImpact
         return mCarConditionNormalized - GetAverageConditionLoss() * remainingConditionDropCount < 0;
     }
 
-    // Despite its name, this returns half the difference between the highest and the lowest possible loss. The average
-    // would be half their sum. So computer-driven teams expect a car's condition to last longer than it does.
+    // Despite its name, this doesn't return the average loss of condition. It returns half the difference between the highest and
+    // the lowest possible loss, which is less. Computer-driven teams rely on it, so they expect a car to last longer than it does.
     public float GetAverageConditionLoss()
     {
         var data = mCarConditionDesignData;

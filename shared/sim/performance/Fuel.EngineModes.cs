@@ -137,8 +137,8 @@ public partial class Fuel
     {
         var remainingRaceShare = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
         var level = GetNormalisedFuelLevel();
-        // How much fuel will be left at the end of the race; negative if it won't last. Normally a number of
-        // laps. In the last fifth of a race with refuelling, it is a share of the race distance instead.
+        // How much fuel will be left at the end of the race, in laps; negative if it won't last. In the last fifth of a race
+        // with refuelling, this is a share of the race distance instead, although the limits below are the same.
         var fuelMargin = mIsRefuellingAllowed && remainingRaceShare < 0.2f
             ? level * mSession.raceRules.GetFuelTankSize01() - remainingRaceShare
             : GetTargetFuelLapDelta(1);

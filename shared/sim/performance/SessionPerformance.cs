@@ -278,9 +278,9 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worstStats);
-        // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the
-        // worst car. In races with friends, the field spread can be so small that the difference would
-        // become negative without the limit at 0. The best car would then have the lowest top speed.
+        // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the worst car. If it is
+        // greater than lapTimeSpreadSeconds, which can happen in races with friends, the difference is 0. Without this limit, it
+        // would be negative, and the best car would have the lowest top speed.
         delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / lapTimeSpreadSeconds);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);

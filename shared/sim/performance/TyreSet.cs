@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// A set of tyres and its wear. Its life is a distance in three ranges, each with
-/// its own time cost: a new set starts in the fastest and ends in the slowest.
+/// A set of tyres and its wear. The distance that the tyres last is divided into three parts: the car is fastest in the
+/// first part, and slowest in the last one.
 /// </summary>
 public partial class TyreSet
 {

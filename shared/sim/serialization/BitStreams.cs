@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// Writes values bit by bit. Whole numbers begin with their lowest bit. Arrays and other values that consist of bytes
-/// are written byte by byte, each from its highest bit. The stream also fills each of its bytes from the highest bit.
+/// Packs values into bytes, bit by bit, and fills each byte from its highest bit to its lowest. A whole number is written from
+/// its lowest bit to its highest. Text and lists of bytes are written byte by byte, each from its highest bit to its lowest.
 /// </summary>
 public sealed class BitWriter
 {

@@ -46,7 +46,8 @@ public class SessionSetup
 
     public void SimulationUpdate()
     {
-        // Lets worn-out tyres puncture after a while. Worn-out tyres are a critical issue, so cars without one can be skipped.
+        // Worn-out tyres puncture after a minute. Only updates the tyres of cars with a critical issue, because worn-out tyres are
+        // such an issue.
         if (mVehicle.mPerformance.IsExperiencingCriticalIssue()) mCurrentSetup.tyreSet.SimulationUpdate();
         if (mState != State.ChangingSetup) return;
 

@@ -16,7 +16,10 @@ public partial class SessionStrategy
     /// <summary>How many track gates before the pit-lane entry it becomes too late for a player to cancel a pit stop.</summary>
     private const int MinTrackGatesLeftToCancelPit = 15;
 
-    /// <summary>For how many seconds of the race a player's game may resend lost orders after he has reconnected.</summary>
+    /// <summary>
+    /// For how many seconds of the race a player's pit orders are ignored after he has reconnected, if his car made a pit stop while
+    /// he was away. In this time, his game may send the order for that stop again.
+    /// </summary>
     private const float SecondsToIgnorePitOrders = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;

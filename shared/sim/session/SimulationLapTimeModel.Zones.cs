@@ -69,8 +69,8 @@ public static partial class SimulationLapTimeModel
         }
 
         /// <summary>
-        /// Sets up a straight on which the car accelerates up to a speed limit. A car that is
-        /// already faster than the limit doesn't brake: it accelerates up to its top speed.
+        /// Sets up a straight on which the car accelerates, but not beyond a speed limit. The limit only applies to a car that is slower at
+        /// the start of the straight. A car that is already faster isn't slowed down, and accelerates up to its top speed.
         /// </summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats, float limit)
         {

@@ -69,8 +69,8 @@ internal sealed class CarTrackPositions
     /// </summary>
     internal uint FindPossibleObstaclesMask(PathType path, int first, int last)
     {
-        // For a car on the track, uses the track gate that each other car is at or beside. Cars in the pit-lane
-        // entry or exit can also be in the way, but the gates of their own paths have different numbers.
+        // Cars in the pit-lane entry or exit can be in the way of a car on the track. The gates there have numbers of their
+        // own, so for a car on the track, this uses the track gate beside each other car.
         var gates = path == PathType.Track ? mTrackGateIds : mGates;
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The circuit of one race: its paths, grid and garages. Paths and garages are read-only once they have been
-/// prepared, so races on the same circuit share them. Each race has its own layout, grid and garage assignment.
+/// The circuit of one race: its paths, grid and garages. The data of the paths and garages doesn't change during a race, so all races
+/// on the same circuit and layout share it. Each race has its own grid, and decides which team gets which garage.
 /// </summary>
 public class CircuitScene
 {
@@ -157,8 +157,8 @@ public class CircuitScene
             var gate = track.gates[previous];
             position -= gate.normal * step;
 
-            // Finds the last gate before the grid box again, because the step back may
-            // have crossed a gate. The search on the centre line starts at this gate.
+            // Finds the last gate before the new position. It may be another gate than before, because the
+            // position has just moved back by the distance between two grid boxes.
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(

@@ -76,9 +76,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// The time at which the leader passed this gate in a lap. The first car to pass it counts as the leader,
-    /// because the standings can be a second out of date. But if the car that leads the standings passed more
-    /// than a second later, its time is returned: the first car must have lost the lead since then.
+    /// Returns when the leader of the race passed this gate in a lap. Usually, this is the first car that passed the gate. The car in
+    /// <paramref name="leader"/> comes from the standings, which can be a second old. It only counts if it passed more than a second
+    /// after the first car, because the first car must then have lost the lead.
     /// </summary>
     private static float GetLeaderTime(in LapData gateCrossingsInLap, RacingVehicle? leader)
     {

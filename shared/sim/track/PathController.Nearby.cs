@@ -67,8 +67,8 @@ public partial class PathController
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var closeCarsAheadMask = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask) & FindMaskOfCarsCloserThan(maxDistance);
-        // Leaves out the first nearby car that is to be ignored, for example
-        // because it has broken down, and all cars with a higher ID.
+        // Goes through the cars in the order of their IDs, and stops at the first nearby car that is to be ignored, for
+        // example because it has broken down. So cars with a higher ID are left out, too, even if they are in the way.
         var nearbyIgnoredCarsMask = mNearbyCarsOnTrackMask & mCarTrackPositions.ignoredCarsMask;
         return closeCarsAheadMask & (nearbyIgnoredCarsMask & 0 - nearbyIgnoredCarsMask) - 1;
     }
@@ -84,9 +84,9 @@ public partial class PathController
         for (var remainingCarsMask = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max); remainingCarsMask != 0; remainingCarsMask &= remainingCarsMask - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask)))) mNearbyCarsMask |= remainingCarsMask & 0 - remainingCarsMask;
 
-        // Groups the nearby cars by the distances that were calculated last, because the new ones are
-        // only calculated at the end of this method. A car that has just come near has an outdated
-        // distance, so it can be in the wrong group until the next gate, where this method runs again.
+        // Divides the nearby cars into those beside, ahead and behind. For a car that has only just come near, the distance is
+        // outdated, because it is only updated at the end of this method. Such a car may be in the wrong group until this
+        // car passes its next gate, where the method runs again.
         mNearbyCarsOnTrackMask = mCurrentPathType == PathType.Track
             ? mNearbyCarsMask & mCarTrackPositions.GetCarsOnPathMask(PathType.Track) & ~(1u << CarTrackPositions.SafetyCarSlot)
             : 0;
@@ -137,9 +137,9 @@ public partial class PathController
         for (var nonObstacleCarsMask = mNearbyCarsMask & ~possibleObstaclesMask; nonObstacleCarsMask != 0; nonObstacleCarsMask &= nonObstacleCarsMask - 1)
             mDistancesToCars[BitOperations.TrailingZeroCount(nonObstacleCarsMask)] = float.MaxValue;
 
-        // Finds the nearest car ahead and the nearest one behind by comparing the distances as unsigned integers. In
-        // this form, positive distances (cars ahead) keep their order, and all negative ones are higher. So the lowest
-        // value belongs to the nearest car ahead. If all signs are reversed, it belongs to the nearest car behind.
+        // Finds the nearest car ahead and the nearest car behind. Distances to cars behind are negative. If the bits of a distance are read
+        // as an unsigned integer, each negative distance is higher than all positive ones. So the lowest integer belongs to
+        // the nearest car ahead. With all signs reversed, it belongs to the nearest car behind.
         var signBits = Vector256.Create(0x80000000);
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);

@@ -14,7 +14,7 @@ public partial class PathController
         Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
     }
 
-    /// <summary>A car's position on one type of path.</summary>
+    /// <summary>One of the paths that a car can take, such as the track or the pit lane, and the car's position on it.</summary>
     public sealed class Path
     {
         public PathType pathType;
@@ -331,7 +331,10 @@ public partial class PathController
     public float GetDistanceAlongPath01(PathType type) =>
         SimMathf.Clamp01(GetDistanceAlongPath(type) / mPath[(int)type].data.racingLineSpline.length);
 
-    /// <summary>The distance raced in metres, up to the car's next gate. It stops growing between a lap's last gate and the start line.</summary>
+    /// <summary>
+    /// How far the car has raced, in metres, counted up to the gate in front of it. So the distance only grows when the car passes a
+    /// gate. It doesn't grow at the last gate of a lap, but at the start line after it.
+    /// </summary>
     public float GetRaceDistanceUsingGates()
     {
         var track = mPath[(int)PathType.Track];

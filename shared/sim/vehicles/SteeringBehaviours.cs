@@ -105,8 +105,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.MarkObstacleAsDangerous(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Marks on which side to pass the last obstacle. Doesn't do so for the
-        // other obstacles, because each mark would replace the one before.
+        // Makes the car prefer the side with more room beside the obstacle that was found last. The other
+        // obstacles have no influence on this, because each call replaces the result of the one before.
         if (last != null) SteeringManager.PreferRoomierSideOfObstacle(interestMap, mVehicle, last);
     }
 
@@ -128,8 +128,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
     }
 
     /// <summary>
-    /// Whether this car may keep the racing line beside another one. The car
-    /// in front has the right of way, unless the attacker is nearly level.
+    /// Whether this car may stay on the racing line while <paramref name="other"/> is beside it. The car in front has this
+    /// right. A car that is overtaking gets it when it is less than four metres behind.
     /// </summary>
     private bool HasRightOfWayOver(Vehicle other)
     {
@@ -217,9 +217,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - turnInLength;
         mPathSpace = 0f;
 
-        // A car that is too late to turn off onto the other path drives another lap first. A player's
-        // car is too late once it has passed the place where cars begin to turn off. A
-        // computer-driven car is only too late when it has reached the beginning of the other path.
+        // Once a car has passed this point, it is too late to turn off onto the other path, so the car drives another lap first. For
+        // a computer-driven car, this is the point where the other path begins. For a player's car, it comes
+        // earlier: it is the point where cars begin to turn off.
         var turnOffDeadline = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
         mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= turnOffDeadline;
 

@@ -142,7 +142,10 @@ public class SteeringContextMap
         mSmoothingCache.CopyTo(mSlot, 0);
     }
 
-    /// <summary>The position to drive at if this slot is chosen: the slot's own, moved towards the better neighbour.</summary>
+    /// <summary>
+    /// Where across the road a car should drive if it has chosen this slot, from -1 at the left edge to 1 at the right edge. This is the
+    /// position of the slot, shifted towards the neighbouring slot with the higher value.
+    /// </summary>
     public float GetWeightedAveragePathSpaceForSlot(int slot)
     {
         if (slot <= 0) return -1f;

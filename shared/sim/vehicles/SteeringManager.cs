@@ -157,10 +157,12 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// Blocks a slot (a position across the road) if it is dangerous. Also blocks it if
-    /// <paramref name="isWayToSlotBlocked"/> says that a slot between it and the car is blocked, unless the car itself
-    /// is in danger. Returns <paramref name="isWayToSlotBlocked"/> for the next slot, further away from the car.
+    /// Decides whether a slot, which is a position across the road, is blocked for the car. It is blocked if it is dangerous, or if the
+    /// car could only reach it through a blocked slot. While the car itself is in danger, only dangerous slots are blocked.
     /// </summary>
+    /// <param name="isWayToSlotBlocked">Whether a slot between the car and this slot is blocked.</param>
+    /// <param name="isCarInDanger">Whether the car's own slot is dangerous.</param>
+    /// <returns>Whether the way to the next slot, further away from the car, is blocked.</returns>
     public bool SetDangerMaskOnSlot(int slot, bool isWayToSlotBlocked, bool isCarInDanger)
     {
         mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isWayToSlotBlocked && !isCarInDanger);
@@ -208,8 +210,8 @@ public class SteeringManager
             if (danger > 1f) danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
-        // Marks one car's width on each side as dangerous. The width is halved, because it is measured in
-        // path space, which goes from -1 to 1, while the positions of the slots go from 0 to 1.
+        // Marks the road as dangerous up to one car's width to the left and right of the obstacle. "width" is measured on a scale
+        // from -1 to 1 across the road. WriteToSlots expects a scale from 0 to 1, which is half as long, so the width is halved.
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 

@@ -207,8 +207,9 @@ public class Vehicle
 
         if (desiredSpeed > newSpeed)
         {
-            // The throttle opens gradually after the car has begun to accelerate. In the first step, mPedalStateTimer
-            // still contains the time spent braking, so after long braking, this one step has full throttle.
+            // The throttle opens from half to full while the car accelerates. mPedalStateTimer is how long it has been accelerating. But
+            // in the first step after braking, the timer still contains the seconds of braking, because it is only reset
+            // below. So after long braking, the throttle is fully open for this one step.
             var throttleShare = mPedalStateTimer > kSecondsToFullThrottle ? 1f : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);

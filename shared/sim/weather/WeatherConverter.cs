@@ -22,7 +22,7 @@ public static class WeatherConverter
 
     public class SimpleWeatherCurve
     {
-        /// <summary>The curve of the water on the track.</summary>
+        /// <summary>How much water is on the track at each moment of the race, from 0 for a dry track to 1.</summary>
         public SimpleAnimationCurve a = new();
         /// <summary>The curve of the weather's intensity.</summary>
         public SimpleAnimationCurve b = new();

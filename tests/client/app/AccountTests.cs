@@ -86,7 +86,7 @@ public sealed class AccountTests : IDisposable
             RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && GameAccessForUI.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
-        // The service may move to another address: all machines still open the career there.
+        // Moves the service to another address. All three machines must still open the same career.
         using var movedService = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
             using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");

@@ -192,7 +192,8 @@ public class GameAndBackendConsistencyTests
         // These fields may differ, because they only describe the open page, and the race that is running or was entered.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
-        // These fields may differ, because they belong to messages that the game shows only once.
+        // These fields may differ, because they hold messages to the player, such as news. The running game
+        // has already shown some of them, and the restarted game doesn't show them again.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "unannouncedParts", "numSessionRaces", "mPreviousPoints",
         // These fields may differ, because pages request their data again whenever they open: leaderboards, shop offers and applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",

@@ -246,8 +246,8 @@ public sealed class HudPartTests : InterfaceTest
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
             new WeatherForecastRow(new UIBuilder(row)).Setup();
-            // Skips a weather curve if the row names no lap, because the
-            // weather then doesn't change within the range of the forecast.
+            // If the row names no lap, the weather doesn't change within the range of the forecast,
+            // so there is nothing to check for this weather curve.
             if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
             Assert.Equal(Enumerable.Range(1, laps).First(lap => IsRaining(lap) != IsRaining(1)), int.Parse(change.Text.Split(' ')[^1]));
             forecastCount++;

@@ -147,8 +147,8 @@ public class LobbyLinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // While the game still looks for the link's lobby, the server reports that the player was
-        // removed from a lobby. Even so, he must return to the lobby that he has opened himself.
+        // While the game is still looking for the lobby of the link, the server reports that the player was removed from a
+        // lobby, but not from which one. Even so, the game must take him back to his own lobby.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);

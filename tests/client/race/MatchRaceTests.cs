@@ -47,8 +47,8 @@ public class MatchRaceTests
     }
 
     /// <summary>
-    /// The player's strategy card lets him see the weather further ahead than usual. This mustn't
-    /// change the qualifying power on the tyre page, which must be the one that his cars really get.
+    /// If the player chooses no tyres in time, his cars must qualify with the power that the tyre page showed. His strategy
+    /// card lets him see the weather further ahead than usual, which mustn't make a difference.
     /// </summary>
     [Fact]
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()

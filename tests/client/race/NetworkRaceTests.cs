@@ -67,8 +67,8 @@ public class NetworkRaceTests
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
                 if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetClientCarById(car).position));
-            // The game shows each change with a delay. If a value changes again during
-            // this delay, the game may show a wrong value for twice as long.
+            // The game receives each new value up to framesUntilAllUpdatesArrive frames late. If the value changes
+            // again in this time, the game may show a wrong value for up to twice as long.
             run.CheckShownValues(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
             return !RaceTestFixture.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });

@@ -27,8 +27,8 @@ public class TutorialRaceTests
                 stage = tutorialController.currentAnimationStage;
                 places.Add((cars[0].Position, cars[1].Position));
             }
-            // At full speed, a car moves eleven metres per frame. A stage of the recorded race
-            // may begin a frame late, so a car may move twice as far.
+            // A car moves up to 11 metres in one frame. If a stage of the recorded race begins a frame late, the
+            // car moves up to 22 metres at once. A car that moves 24 metres has jumped, which is a fault.
             for (var i = 0; i < last.Length; i++)
             {
                 if (last[i] != default) Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");

@@ -400,7 +400,10 @@ public class WidgetTests : InterfaceTest
         Assert.Equal([1, 0, 0, 5], timer.digitMaterials.Select(digit => digit.GetFloat("_FrameNumber")));
     }
 
-    /// <summary>The benchmark ignores the first frames of each graphics quality, because they would make a slow machine look fast.</summary>
+    /// <summary>
+    /// After each change of quality, the benchmark waits two seconds before it measures the frame rate. It mustn't count the frames in
+    /// this time. Otherwise it would divide too many frames by too little time, and a slow machine would seem fast.
+    /// </summary>
     [Theory]
     [InlineData(30, VLTShared.GameEnums.Level.High)]
     [InlineData(22, VLTShared.GameEnums.Level.Low)]

@@ -3,7 +3,10 @@ namespace SimTool;
 public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How a simulated player plays.</summary>
-/// <param name="RaceDecisionSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
+/// <param name="RaceDecisionSkill">
+/// How much faster the player's decisions during races make his cars; negative for bad decisions. It is added to the cars'
+/// performance, which goes from 0 for the worst car to 1 for the best.
+/// </param>
 /// <param name="ChanceToManageTeamAfterRace">The share of races after which the player looks after his team.</param>
 /// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
 /// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
@@ -26,8 +29,8 @@ public sealed class SimulatedCareerStatistics
     public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestIdleStaff = int.MaxValue, OutOfMoneyCount, MetSponsorTargetCount;
 
     /// <summary>
-    /// The largest numbers of races in a row, from tier 4 on, after which the team
-    /// had too much money, or after which it couldn't afford a useful purchase soon.
+    /// For how many races in a row the team had too much money, and for how many it couldn't afford a useful purchase soon. These are
+    /// the longest such periods of the career. Races before tier 4 don't count.
     /// </summary>
     public int LongestRaceStreakWithTooMuchMoney, LongestRaceStreakWithoutAffordablePurchase;
 

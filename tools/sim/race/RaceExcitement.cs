@@ -64,7 +64,8 @@ public sealed class RaceExcitement
         var laps = cars.Max(car => car.Crossings.Length);
         for (var lap = 2; lap + 2 <= laps; lap++)
         {
-            // Sorts the cars by their order one lap earlier, before any of the compared pit stops.
+            // Sorts the cars by their order at the end of the previous lap. The loop below compares
+            // neighbours of which one made its pit stop on this lap, and the other on the next lap.
             var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {

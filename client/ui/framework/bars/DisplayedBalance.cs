@@ -89,8 +89,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
 }
 
 /// <summary>
-/// A gain or a payment, while the amount in the wallet counts up or down by it. <see cref="AmountLeftToCount"/> is the part that hasn't
-/// been counted yet. A reward's label can show <see cref="AmountLeftToCount"/>, too, and so count down at the same time.
+/// Makes the amount in the wallet count up after a gain, or down after a payment, until it has reached the new balance.
+/// <see cref="AmountLeftToCount"/> is the part of the gain or payment that hasn't been counted yet.
 /// </summary>
 public sealed class WalletAmountAnimation
 {

@@ -148,7 +148,11 @@ public class UIStagedScrollCascading : UIStagedScroll
     public Node topBarTabsParent = null!, bottomBarTabsParent = null!;
     private CanvasGroup[] mShuntedTabs = [], mTopTabs = [], mBottomTabs = [];
 
-    /// <param name="copy">Creates a copy of the tab with this index, as a child of this bar.</param>
+    /// <summary>
+    /// Sets the section tabs. Also creates copies of them in the bars above and below the view. A copy is shown while its tab is
+    /// scrolled out of the view.
+    /// </summary>
+    /// <param name="copy">Creates a copy of the tab with the given index, as a child of the given bar.</param>
     public void ShuntData(CanvasGroup[] tabs, Func<int, Node, CanvasGroup> copy)
     {
         mShuntedTabs = tabs;

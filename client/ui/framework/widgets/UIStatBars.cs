@@ -247,7 +247,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         statTitle.Text += $": {mSkillChangesText}";
         // If the title is too long, leave out the skill's name, because the icon shows which skill it is.
         if (IsTitleTooLong()) statTitle.Text = mSkillChangesText;
-        // If the title is still too long, leave out the arrow, because the changes have plus and minus signs.
+        // If the title is still too long, hide the arrow beside it to make room. The arrow shows whether the skill is
+        // raised or lowered, but the plus and minus signs in the text show that, too.
         if (IsTitleTooLong()) ShowStatChangeArrow(0);
 
         bool IsTitleTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;

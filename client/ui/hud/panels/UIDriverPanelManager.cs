@@ -1,6 +1,6 @@
 /// <summary>
-/// Opens and closes the panels above the controls of the player's two cars. Of the panels in which the player can choose something,
-/// only one is open at a time, for either car.
+/// Opens and closes the panels above the controls of the player's two cars. At most one panel is open for both cars
+/// together, not counting the panels that show the progress of a pit stop.
 /// </summary>
 public class UIDriverPanelManager : Component
 {

@@ -9,8 +9,8 @@ public abstract class UIPitOption : UIElement
 public class UIPitOptionsWidget : UIElement
 {
     /// <summary>
-    /// How close a car has to be to the last point for a pit call, as a share of a lap, for the player to be told that he has to
-    /// decide now.
+    /// How far before the last point for a pit call the panel begins to say that the car can stop now or only a lap later.
+    /// As a share of a lap.
     /// </summary>
     private const float PitWarningDistanceInLaps = .04f;
 

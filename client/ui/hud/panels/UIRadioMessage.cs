@@ -126,7 +126,10 @@ public class UIRadioMessage : UIElement
 
     public bool isShown => mMode != MessageMode.Hidden;
 
-    /// <summary>Whether to hide the message while the player plans a pit stop. Open messages and calls to the pits stay visible.</summary>
+    /// <summary>
+    /// Whether to hide the message while the player plans a pit stop. Only true while the message is just an icon. A message that
+    /// has been opened stays visible, and so does a call to the pits.
+    /// </summary>
     public bool canHideDuringPitPlanning => mMode == MessageMode.IconVisible && !mIsCallToPits;
 
     public void OnOpenButton()

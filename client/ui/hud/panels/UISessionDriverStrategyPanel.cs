@@ -228,7 +228,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void Close() => CloseFast(true);
 
-    /// <param name="disable">Whether the car's controls show the new mode at once, instead of with their next update.</param>
+    /// <param name="disable">Whether to update the car's controls in the next frame. Otherwise they are updated within a second.</param>
     public void CloseFast(bool disable)
     {
         mPanelManager.CloseAll();

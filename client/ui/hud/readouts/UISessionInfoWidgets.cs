@@ -101,8 +101,8 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// Shows for how many laps the fuel lasts, and how many laps too many or too few that is for the rest of the race. In races with
-/// refuelling, shows a fuel gauge instead. An arrow tells whether the engine mode saves or spends fuel.
+/// Shows for how many laps the fuel lasts, and how many laps of fuel will be left or missing at the end of the race. In races
+/// with refuelling, a fuel gauge takes the place of the second number. An arrow tells whether the engine mode saves or spends fuel.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
@@ -205,8 +205,8 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// Shows the battery charge of an electric car, and how many laps too many or too few it lasts for the rest of the race. The colour
-/// of the lower icon shows the engine mode.
+/// Shows the battery charge of an electric car in per cent, and for how many laps there will be charge left or missing at the
+/// end of the race. The colour of the lower icon shows the engine mode.
 /// </summary>
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {

@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>Draws engines, car parts and trophies as flat shapes. They stand on the canvas's origin, and are centred on it.</summary>
+/// <summary>
+/// Draws engines and car parts as flat shapes. The middle of a shape's lower edge is at the point (0, 0) of the canvas.
+/// </summary>
 public static class CarPartArt
 {
     private static readonly SKColor Steel = Theme.FromHex("8088A3"), DarkMetal = Theme.FromHex("232637"), Copper = Theme.FromHex("B98A58");
@@ -107,7 +109,7 @@ public sealed class PartOrTrophyPicture : CachedGraphic
     public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor MainColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("FF7A45");
 
-    /// <summary>The horizontal position of the machine, as a share of the picture's width.</summary>
+    /// <summary>The horizontal position of the engine, car part or trophy: 0 is the picture's left edge, 1 its right edge.</summary>
     public float At { get; set { if (field != value) { field = value; Invalidate(); } } } = .5f;
 
     protected override void Paint(SKCanvas canvas, SKRect box)

@@ -36,9 +36,9 @@ public sealed class CarPartView : UIElement
     private Task<Mesh>? _meshTask;
     private float _secondsWaitedForModel;
 
-    /// <summary>The direction from which the machine is seen, in degrees.</summary>
+    /// <summary>The direction from which the engine or car part is seen, in degrees.</summary>
     public float Yaw { get; set; } = 38;
-    /// <summary>How far the machine swings to each side, in degrees.</summary>
+    /// <summary>How far the engine or car part swings to each side, in degrees.</summary>
     public float ModelSwingDegrees { get; set; } = 14;
     public float Pitch { get; set; } = 16;
 
@@ -51,7 +51,7 @@ public sealed class CarPartView : UIElement
     /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
     public bool CanBeTurned { get; set; }
 
-    /// <summary>Whether the machine turns round all the time, as on pages that present a new one.</summary>
+    /// <summary>Whether the engine or car part turns round all the time, as on pages that present a new one.</summary>
     public bool IsRotating { get; set { field = value; _cameraRotation.Enabled = value; } }
 
     protected override void Layout(UIBuilder ui)
@@ -123,7 +123,7 @@ public sealed class CarPartView : UIElement
 
     protected override void OnActivate()
     {
-        // Put each machine at a position of its own far below the scene, so that the camera sees nothing else.
+        // Puts the 3D model far below the scene, and away from the models of other views, so that its camera sees nothing else.
         _sceneRoot.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _sceneRoot.SetActive(true);
         (_orbitCamera.defaultPitch, _orbitCamera.Enabled) = (Pitch, CanBeTurned);

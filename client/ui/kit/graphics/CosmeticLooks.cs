@@ -31,8 +31,8 @@ public static class CosmeticLooks
     /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        // Some badges swap the team's colours. Show a background with the swapped colours if the team's current badge has them,
-        // but an emblem always with the usual ones.
+        // Some emblems swap the first and third colour of the team. Shows a background in the colours of the team's current
+        // badge, which may be swapped. Shows an emblem in its own colours, whatever the current badge looks like.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
         return type == CosmeticType.logo ? look : look with { Emblem = "" };
     }

@@ -156,7 +156,8 @@ public class GarageScreen : UIScreen
             widget.ShowCarImage();
             if (widget.GetVehicleData() != chosenVehicle) continue;
             widget.toggle.SetWithoutEvent(true);
-            // If the player has bought the chosen car in the meantime, select it, so that he races with it.
+            // mChosenLivery is null if the player couldn't race with this car when he clicked it. He may have bought the
+            // car since, so act as if he had clicked it again. If the car is his now, he races with it.
             if (mChosenLivery == null) OnSelected(widget);
             else Show(mSelectedWidget = widget);
         }

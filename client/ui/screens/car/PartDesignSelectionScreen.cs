@@ -321,8 +321,8 @@ public class UIBuildPartWidget : Component
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
-        // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
-        // it.
+        // If the next part would improve neither car, say so. The player may still build the part, because he gets
+        // materials when he recycles it.
         buildHint.SetActive(IsNextPartUselessForCars);
         buildButton.SetIsMainButton(!ShouldUpgradeDepartmentFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));

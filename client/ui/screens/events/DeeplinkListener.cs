@@ -93,8 +93,8 @@ public sealed class DeeplinkListener : Component
     {
         var linkValues = Read(mSavedDeeplink);
         mSavedDeeplink = "";
-        // If a link is typed into a terminal without quotes, the terminal cuts it off at the first "&". The rest still
-        // contains the room's code.
+        // Only the room's code is needed. If the player types a link into a terminal without quotes, the terminal cuts off
+        // everything from the first "&" on. The code comes before that.
         if (linkValues.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code) JoinGroup(code, linkValues.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 

@@ -234,8 +234,8 @@ public class GMAOverviewScreen : UIScreen
         if (instant)
         {
             mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
-            // Also sets the chart directly, because the animation only updates it in the next frame. If new vote counts arrive
-            // before that, the chart moves to them from the share that it shows, which would otherwise be the old one.
+            // Also sets the chart itself, because the animation only does so in the next frame. If new vote counts arrive
+            // before that, the chart has to move on from this share, and not from the old one.
             optionBRadial.FillAmount = share;
         }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);

@@ -123,7 +123,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     }
 }
 
-/// <summary>The player's result of the week on one board.</summary>
+/// <summary>The player's result of the week on one leaderboard: that of his league, of all players or of his friends.</summary>
 public class SeasonRewardPage : UIElement
 {
     public LeaderboardTierPanel tierPanel;

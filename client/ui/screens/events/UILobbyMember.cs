@@ -82,7 +82,8 @@ public class UILobbyMember : UIElement
             }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
         }).Fill(6, 0);
         displayName.IsPlainText = true;
-        // The number and the icons are drawn in front of the team's badge, which can have a frame or be a profile picture.
+        // Adds the number and the icons after the team's badge, so that they are drawn in front of it. Otherwise
+        // a badge with a frame, or a profile picture in its place, could cover them.
         ui.Text(out _slotNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);

@@ -263,8 +263,8 @@ public partial class HomeScreen : UIScreen
 
     private void ShowRaceKinds(RaceAvailability availableRaces)
     {
-        // TournamentButton usually stands for all kinds of races. While the player waits for a tournament race, the button
-        // stands for the tournament.
+        // TournamentButton opens the page with all events, and usually says so. While the player waits for a tournament
+        // race, the button shows this race instead.
         if (availableRaces.IsQueuedFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.FromHex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.FromHex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
         ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.FromHex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);

@@ -83,7 +83,10 @@ public class PlayerScreen : UIScreen
 
     public static void OnManageAccountButton() => Services.Current.Preferences.ShowAccountManagement();
 
-    /// <summary>Opens the page where the card is edited. Rewards that are ready are collected first, so that they can be used there.</summary>
+    /// <summary>
+    /// Opens the page where the player edits his team's profile card, such as its banner and badge. First collects the rewards that
+    /// he has earned, so that he can already use them on the card.
+    /// </summary>
     public void OnEditBanner()
     {
         if (CareerStatistics.GetAchievementsToLevelUp() == 0)

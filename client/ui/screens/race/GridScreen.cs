@@ -47,8 +47,8 @@ public class GridScreen : UIScreen
         dontAddToBackStack = true;
         // Hides the sponsor's target in races with friends, which have none.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
-        // Shows the button that starts the race at once, but only in races without other players. Tests for two states,
-        // because the game may still be preparing the race when this page opens.
+        // In races without other players, shows a button with which the player can start the race without waiting. This page
+        // belongs to LocalSimPostQualifyingState, but when it opens, the game may still be in LocalSimSetupState.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         gridOrderRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);

@@ -128,7 +128,10 @@ public class PostRaceSessionScreen : UIScreen
 /// <summary>The result of the race: a row for each car, in the order of the finish, with its pit stops and its tyres.</summary>
 public class UITyreHistoryWidget : UIElement
 {
-    /// <summary>The list leaves room for at least this many rows. Otherwise, the few rows of a short list would become too tall.</summary>
+    /// <summary>
+    /// How many rows the list has room for at their full height. With more rows, all rows become lower. With fewer rows, the
+    /// rest of the list stays empty, because the rows would otherwise become too tall.
+    /// </summary>
     private const int MaxRowsAtFullHeight = 14;
 
     public UIGridList driversGrid;

@@ -50,7 +50,9 @@ public class UIRacePodiumTrophyWidget : UIElement
         CreateTrophyModel();
     }
 
-    /// <returns>The width and height of the trophy's image, in the same units as the page's layout.</returns>
+    /// <returns>
+    /// The width and height of the trophy's picture, in the units of the page's layout. Despite the method's name, no car is measured.
+    /// </returns>
     public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width), Math.Max(16, trophyImage.Node.Rect.Height));
 
     public void CreateTrophyModel()

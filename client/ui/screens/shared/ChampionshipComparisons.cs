@@ -172,8 +172,8 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     }
 
     /// <summary>
-    /// Calculates what the teams in the player's championship have: the lowest and the highest sum of the engineer's rating
-    /// and the number of staff, and the average of each.
+    /// Calculates how strong the factories in the player's championship are. A factory's strength is the rating of its engineer
+    /// plus the number of its staff. The result contains the lowest and the highest strength, and the averages of both parts.
     /// </summary>
     public static StatRangeWithinChampionship CalculateHQAverages()
     {

@@ -28,7 +28,8 @@ public class StoreScreenBundleItem : StoreOffer
     }
 
     /// <summary>
-    /// Returns a text with an item's discount and with how much more than usual the item contains; null if there is neither.
+    /// Returns a text that advertises an item: its discount, and how many times the usual amount it contains, such as "x2".
+    /// Null if the item offers neither.
     /// </summary>
     public static string? GetDiscountText(StoreItem item)
     {
@@ -125,7 +126,8 @@ public class StoreScreenBundleItem : StoreOffer
             Sections.Starter2 => ShopBundleScenery.NightStint,
             Sections.ClassicCar => ShopBundleScenery.Seaside,
             Sections.SixtiesCar => ShopBundleScenery.Meadow,
-            // Packs of a currency have no background, so that the player can compare their contents, which are shown side by side.
+            // Packs of a currency have no picture as their background. They are shown side by side, and pictures
+            // would distract the player from comparing the amounts.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => ShopBundleScenery.None,
             _ => item.bundle is { PT: > 0, MN: > 0 } ? ShopBundleScenery.Garage : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock : ShopBundleScenery.None,
         },

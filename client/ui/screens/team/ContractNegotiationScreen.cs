@@ -188,7 +188,8 @@ public class ContractNegotiationScreen : UIScreen
     }
 
     /// <summary>
-    /// For each of the team's two drivers: whether his staff and the free staff together are fewer than this offer promises.
+    /// For each of the team's two drivers: whether the team would have too few staff for this offer if the new driver replaced him. His own
+    /// staff count as free, because they lose their work when he leaves.
     /// </summary>
     private (bool First, bool Second) AreDriversShortOfStaff()
     {

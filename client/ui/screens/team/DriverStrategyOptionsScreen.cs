@@ -136,7 +136,10 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         if (state != VoteState.InVoting) UIManager.instance.OnBackButton();
     }
 
-    /// <summary>Saves the team at once, because the player may close the game on this page.</summary>
+    /// <summary>
+    /// Call when the player has chosen another strategy. Saves the team at once and updates the page. If the game only saved the team
+    /// later, the choice would be lost when the player closes the game on this page.
+    /// </summary>
     public void SetDirtyFlag()
     {
         if (!IsSelectingBan) Team.SubmitTeamToPlayfab(false);

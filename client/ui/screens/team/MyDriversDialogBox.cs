@@ -82,8 +82,8 @@ public class MyDriversDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Updates the drivers whenever the player's money changes. When he can no longer afford the full price of
-    /// a contract, the driver accepts less and renews it, even if he has demanded new terms before.
+    /// Updates the drivers whenever the player's money changes, because the price of a new contract can change, too: a driver
+    /// whose contract has run out accepts less if the player can't afford the full price.
     /// </summary>
     protected override void OnActivate()
     {

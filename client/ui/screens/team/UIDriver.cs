@@ -117,7 +117,8 @@ public class UIDriver : Component
         else levelUpText?.SetLocalisedText(Texts.ToTopLevel);
     }
 
-    /// <returns>Whether the driver can level up, which he can't without a contract.</returns>
+    /// <summary>Shows the driver's contract and, if it has run out, the buttons for a new one.</summary>
+    /// <returns>False if the player has to give the driver a new contract before he can level him up.</returns>
     private bool TryShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
     {
         var length = driver.contractLengthInRaces;
@@ -315,8 +316,8 @@ public class UIPromisedBestCar : UIElement
     protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
-        // Says whether the promise is kept or broken on a coloured background. Some pages show this row in front of a picture of
-        // the car, where red letters would be unreadable.
+        // Writes "kept" or "broken" on a coloured background instead of in coloured letters. Some pages show this row in
+        // front of a picture of the car, where red letters would be unreadable.
         row.Tag(out _, Texts.Kept, Theme.Good).FitToContent(true, false).GetNode(out hasBestCar);
         row.Tag(out _, Texts.Broken, Theme.DangerTopColour).FitToContent(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
