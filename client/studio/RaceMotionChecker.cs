@@ -22,7 +22,7 @@ public sealed class RaceMotionChecker
     private const float UncheckedSecondsAfterStart = 3;
 
     private readonly MotionFaultCounter
-        _carBesideRoadFault = new("cars beside the road", "s", 2), _carOverlapOnTrackFault = new("cars in each other on the track", "s", 2.5f), _carOverlapInPitsFault = new("cars in each other in the pits", "s", 1.5f),
+        _carBesideRoadFault = new("cars beside the road", "s", 2), _carOverlapOnTrackFault = new("cars in each other on the track", "s", 2.5f), _carOverlapInPitsFault = new("cars in each other in the pits", "s", 2.5f),
         _carSlideFault = new("cars slide", "s", 1.5f), _turnOnTheSpotFault = new("cars turn on the spot", "s", 0.3f), _sidewaysJitterFault = new("cars twitch sideways", "times", 200),
         _turnJitterFault = new("cars turn to and fro", "times", 450), _suddenSpeedChangeFault = new("cars change their pace at once", "times", 550), _carJumpFault = new("cars leap", "times", 0),
         _fastCameraTurnFault = new("camera turns by 100° within a second", "s", 1), _cameraJitterFault = new("camera turns to and fro", "times", 6), _suddenCameraTurnFault = new("camera turns by 3° at once", "times", 3),
