@@ -22,12 +22,12 @@ public static class CareerMaintenance
         // In the tutorial, the player chooses between the two first cars, and
         // then gets both. If he has skipped the tutorial, give him both here.
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
-        CosmeticFunctions.GiveAchievementCosmetics(call);
+        CosmeticItemFunctions.GiveAchievementCosmetics(call);
         DilemmaFunctions.ReloadOpenDilemmas(call);
         call.Server.Shop.MergeOverlappingVipMemberships(call);
         call.UpdatePlayerVipTags();
         SeasonPassFunctions.GetCurrentProgress(call);
-        GoverningBody.RecordStrategiesBannedByPlayer(call);
+        WeeklyStrategyBans.RecordStrategiesBannedByPlayer(call);
         GiveEmergencyMoney(call);
         call.GiveUnlockedCards();
     }
@@ -45,7 +45,7 @@ public static class CareerMaintenance
     {
         var headquarters = call.Headquarters;
         headquarters.UpgradeTime = GetEarlierTime(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
-        headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime, RaceEngineerFunctions.ApplicantRefreshMinutes);
+        headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime, EngineerHiringFunctions.ApplicantRefreshMinutes);
         if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
             running.EndTime = GetEarlierTime(running.EndTime, project.buildTimeMins);
         foreach (var partBeingBuilt in call.Parts.Building)
@@ -91,10 +91,10 @@ public static class CareerMaintenance
         headquarters.LastProject = running.ProjectID;
         headquarters.ProjectInProgress = null;
         RecalculateHeadquartersBonuses(call);
-        return GiveProjectTraitsToDrivers(call, call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
+        return GiveDriversTraitFromProject(call, call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
     }
 
-    private static ProjectBuiltData? GiveProjectTraitsToDrivers(ServerFunctionCall call, Project? project)
+    private static ProjectBuiltData? GiveDriversTraitFromProject(ServerFunctionCall call, Project? project)
     {
         if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
             or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
@@ -133,7 +133,7 @@ public static class CareerMaintenance
     {
         var membershipKinds = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
         var tags = membershipKinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
-            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => VipAccountTags.CreateTag(kind, token.Expiration))).ToArray();
+            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => VipTagSerializer.CreateTag(kind, token.Expiration))).ToArray();
         var oldTags = call.Player.Tags.FindAll(tag => membershipKinds.Any(kind => tag.Contains(kind.PlayerTag)));
         if (oldTags.SequenceEqual(tags)) return;
         foreach (var tag in oldTags) call.Player.Tag(tag, false);
@@ -141,7 +141,7 @@ public static class CareerMaintenance
     }
 
     /// <summary>The key that marks a player who has received emergency money. He gets no more before he has driven a race.</summary>
-    public const string EmergencyMoneyKey = "$rescued";
+    public const string HasReceivedEmergencyMoneyKey = "$rescued";
 
     /// <summary>
     /// Keeps a player from getting stuck. If he can't afford the next entry fee and the cheapest of his drivers'
@@ -153,11 +153,11 @@ public static class CareerMaintenance
         var drivers = call.CurrentTeam.Drivers.Select(driver =>
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         var neededMoney = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
-            + drivers.Where(driver => !DriverRules.IsUnderContract(driver.State) && driver.State.Contract != null)
-                .Select(driver => DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
-        if (call.Player.Money < neededMoney && !call.Player.Has(EmergencyMoneyKey))
+            + drivers.Where(driver => !DriverCareerRules.IsUnderContract(driver.State) && driver.State.Contract != null)
+                .Select(driver => DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
+        if (call.Player.Money < neededMoney && !call.Player.Has(HasReceivedEmergencyMoneyKey))
         {
-            call.Player.Set(EmergencyMoneyKey, true);
+            call.Player.Set(HasReceivedEmergencyMoneyKey, true);
             call.Player[CurrencyType.Money] = neededMoney;
             foreach (var driver in drivers) AllowContractRenewal(call, driver);
         }

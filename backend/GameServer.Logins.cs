@@ -16,7 +16,7 @@ public sealed partial class GameServer
     /// Deletes old replies, and accounts that are due for deletion. Players of such accounts
     /// seldom log in again, so this runs at anybody's login or by the timer, at most once an hour.
     /// </summary>
-    private void DeleteExpiredAccountsAndReplies()
+    private void CleanUpDatabase()
     {
         var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastDatabaseCleanupTicks));
         if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks) return;
@@ -25,16 +25,16 @@ public sealed partial class GameServer
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.LockPlayerRecord(player);
             // Search again now that the accounts are locked, because a player may meanwhile have decided to keep his account.
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
-            session.Execute("DELETE FROM replies WHERE at < $1", DateCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
+            session.Execute("DELETE FROM replies WHERE at < $1", DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
             return true;
         });
     }
 
-    private void TryDeleteExpiredAccountsAndReplies()
+    private void TryCleanUpDatabase()
     {
         try
         {
-            DeleteExpiredAccountsAndReplies();
+            CleanUpDatabase();
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
@@ -50,7 +50,7 @@ public sealed partial class GameServer
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
         for (var number = 1; ; number++)
-            if ($"{new Dice("player", seed, DateCalculator.DayIndex(now), number).NextUInt64():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
+            if ($"{new Dice("player", seed, DayAndWeekCalculator.DayIndex(now), number).NextUInt64():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
     /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
@@ -100,7 +100,7 @@ public sealed partial class GameServer
         player.Set(LastClientIdKey, run);
         var lastLogin = player.LastLogin;
         player.SetLastLogin(now);
-        int? backupAgeHours = player.Has(PlayerRecordRepair.RestoredBackupAgeKey) ? player.GetNumber(PlayerRecordRepair.RestoredBackupAgeKey) : null;
+        int? backupAgeHours = player.Has(PlayerRecordRepair.RestoredBackupAgeInHoursKey) ? player.GetNumber(PlayerRecordRepair.RestoredBackupAgeInHoursKey) : null;
         player.Save();
         // This player uses the game's first window, not an additional one for a friend. Store his ID: if
         // the game is installed again and finds this folder, it opens his career and not the friend's.
@@ -124,7 +124,7 @@ public sealed partial class GameServer
     private PlayerRecord? LoadRecordForLogin(IDatabaseSession session, string id, DateTime now)
     {
         session.LockPlayerRecord(id);
-        if (!PlayerRecordRepair.IsFullyReadable(session, id, _options.ClientVersion)) PlayerRecordRepair.Run(Storage, session, id, _options.Log);
+        if (!PlayerRecordRepair.IsFullyReadable(session, id, _options.RequiredClientVersion)) PlayerRecordRepair.Run(Storage, session, id, _options.Log);
         return PlayerRecord.Find(session, id, now);
     }
 
@@ -155,9 +155,9 @@ public sealed partial class GameServer
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // The device or account may have been the only way to open its previous career. The player then can't delete that
         // career himself, so it is deleted after a year. Until then, the operator can give it back to him.
-        if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, ownerCall =>
+        if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, ownerContext =>
         {
-            new AccountFunctions(ownerCall).ScheduleDeletion(TimeSpan.FromDays(365));
+            new AccountFunctions(ownerContext).ScheduleDeletion(TimeSpan.FromDays(365));
             return true;
         });
         return new();
@@ -201,7 +201,7 @@ public sealed partial class GameServer
     /// The hash under which a session's ticket is stored. It includes the game's version, so that tickets become invalid when the service
     /// is updated. Games that are still open then have to log in again, and learn whether they must be updated, too.
     /// </summary>
-    private string HashLoginTicket(string ticket) => Hash(ticket + _options.ClientVersion);
+    private string HashLoginTicket(string ticket) => Hash(ticket + _options.RequiredClientVersion);
 
     /// <summary>
     /// Opens a session and returns its ticket. The ticket lets its owner act as
@@ -210,11 +210,11 @@ public sealed partial class GameServer
     private string Open(IDatabaseSession session, string player, DateTime now)
     {
         var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
-        var oldestValidTime = DateCalculator.ToMilliseconds(now - _options.SessionLifetime);
+        var oldestValidTime = DayAndWeekCalculator.ToMilliseconds(now - _options.SessionLifetime);
         foreach (var (sessionHash, _) in oldSessions.Where((entry, i) => i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
             session.Execute("DELETE FROM sessions WHERE hash = $1", sessionHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
-        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player, DateCalculator.ToMilliseconds(now));
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player, DayAndWeekCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, player);
         return ticket;
     }
@@ -265,14 +265,14 @@ public sealed partial class GameServer
             || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not [var storedSession])
             throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
-        var idle = now - DateCalculator.FromMilliseconds(storedSession.Used);
+        var idle = now - DayAndWeekCalculator.FromMilliseconds(storedSession.Used);
         if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        if (idle.Duration() > LoginSessionUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DateCalculator.ToMilliseconds(now));
+        if (idle.Duration() > LoginSessionUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DayAndWeekCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, storedSession.Player);
         return storedSession.Player;
     }
 
     /// <summary>How many players have sent a request in the last few minutes.</summary>
     public static int CountOnlinePlayers(IDatabaseSession session, DateTime now) =>
-        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), DateCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
+        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), DayAndWeekCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
 }

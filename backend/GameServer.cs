@@ -10,7 +10,7 @@ public sealed record BackendOptions(string CareerFolder)
 {
     public GameClock Clock { get; init; } = new();
     /// <summary>The full version number that games need to connect to this server. They find it in the remote configuration.</summary>
-    public string ClientVersion { get; init; } = "2024.1.0";
+    public string RequiredClientVersion { get; init; } = "2024.1.0";
     public ulong? Seed { get; init; }
     /// <summary>Whether calls that exist only for tests are allowed, such as moving the login calendar to the next day.</summary>
     public bool Development { get; init; }
@@ -57,9 +57,9 @@ public sealed partial class GameServer : IDisposable
     public MatchBackend Matches { get; }
     public GameClock Clock => _options.Clock;
     /// <summary>The version that players see: the first three numbers of the full version.</summary>
-    public string DisplayedGameVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
+    public string DisplayedGameVersion => string.Join('.', _options.RequiredClientVersion.Split('.').Take(3));
     /// <summary>The full version number. The last part changes whenever games and services must be updated together.</summary>
-    internal string GameVersion => _options.ClientVersion;
+    internal string GameVersion => _options.RequiredClientVersion;
     public bool Development => _options.Development;
 
     /// <summary>A problem that was found in the storage at the start, for the game to show once; null if there was none.</summary>
@@ -75,13 +75,13 @@ public sealed partial class GameServer : IDisposable
         Shop = new(options.ContentFolder);
         Leaderboards = new(this);
         Matches = new(this, options.ContentFolder);
-        Storage = options.OpenStorage?.Invoke() ?? new SqliteStorage(options.CareerFolder, options.Clock, options.Log, options.ClientVersion);
+        Storage = options.OpenStorage?.Invoke() ?? new SqliteStorage(options.CareerFolder, options.Clock, options.Log, options.RequiredClientVersion);
         try
         {
             if (options.OpenStorage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
-                TitleData.StoreSeasonPassesAndVoteOptions(session, options.Clock.UtcNow);
+                TitleData.StoreConfigHistory(session, options.Clock.UtcNow);
                 return true;
             });
         }
@@ -90,7 +90,7 @@ public sealed partial class GameServer : IDisposable
             Storage.Dispose();
             throw;
         }
-        _databaseCleanupTimer = options.Clock.CreateTimer(_ => TryDeleteExpiredAccountsAndReplies(), null, DatabaseCleanupInterval, DatabaseCleanupInterval / 6);
+        _databaseCleanupTimer = options.Clock.CreateTimer(_ => TryCleanUpDatabase(), null, DatabaseCleanupInterval, DatabaseCleanupInterval / 6);
     }
 
     public void Dispose()
@@ -114,7 +114,7 @@ public sealed partial class GameServer : IDisposable
         {
             if (request is LoginRequest loginRequest)
             {
-                DeleteExpiredAccountsAndReplies();
+                CleanUpDatabase();
                 var reply = Storage.Transaction(session => Login(session, loginRequest, canOpenLastPlayedCareer));
                 ticket = reply.SessionTicket;
                 return (reply, null);
@@ -223,9 +223,9 @@ public sealed partial class GameServer : IDisposable
             case GetInventoryRequest:
                 return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.GetBalances() };
             case GetPlayerTagsRequest:
-                return new PlayerTagsOrSegmentsReply { Names = [.. player.Tags] };
+                return new PlayerCategoriesReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
-                return new PlayerTagsOrSegmentsReply();    // always empty, because nobody pays with real money
+                return new PlayerCategoriesReply();    // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
                 return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
@@ -352,7 +352,7 @@ public sealed partial class GameServer : IDisposable
     {
         if (callId is { Length: > MaxCallIdLength }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.LockPlayerRecord(player);
-        var previousChangeCount = session.WritesInTransaction;
+        var previousChangeCount = session.WriteStatementCount;
         var getStoredReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
         var call = new ServerFunctionCall(this, LoadFullPlayerRecord(session, player));
         if (getStoredReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
@@ -361,7 +361,7 @@ public sealed partial class GameServer : IDisposable
         var text = Json.Write(work(call));
         call.Player.Save();
         // Store the reply only if the call has changed something. Otherwise the call can simply be carried out again.
-        if (callId != null && session.WritesInTransaction > previousChangeCount)
+        if (callId != null && session.WriteStatementCount > previousChangeCount)
         {
             if (call.Random.Next(40) == 0) TrimReplyCache(call);
             session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);

@@ -29,13 +29,13 @@ public sealed class LeaderboardPlayerCounter
     /// <param name="shouldIgnoreCache">Whether to ignore cached counts.</param>
     public int Ahead(IDatabaseSession session, string board, int version, int value, string? player = null, bool shouldIgnoreCache = false)
     {
-        var countEqualPlayers = player == null ? null : session.QueryDeferred(
+        var tiedPlayersQuery = player == null ? null : session.QueryDeferred(
             "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
         var (cachedScore, ahead) = shouldIgnoreCache ? (int.MaxValue, 0) : FindNearestCachedScore(board, version, value);
         if (cachedScore != value)
             ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedScore)[0];
         if (ahead >= SmallestCachedCount) AddPlayersAheadToCache(board, version, value, ahead);
-        return ahead + (countEqualPlayers?.Invoke()[0] ?? 0);
+        return ahead + (tiedPlayersQuery?.Invoke()[0] ?? 0);
     }
 
     /// <returns>

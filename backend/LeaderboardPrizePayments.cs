@@ -13,7 +13,7 @@ public static class LeaderboardPrizePayments
     /// The latest of these numbers. Careers from earlier versions contain only this number. The first call creates
     /// the list from it: with all numbers up to this one, except those of weeks or tournaments that haven't ended.
     /// </param>
-    public static List<int> GetPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
+    public static List<int> GetAlreadyPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {
         var key = $"$paid{board}";
         if (!call.Player.Has(key)) call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());

@@ -7,17 +7,17 @@ namespace Backend;
 /// A friend of a player: somebody who was in the same room as he when they raced each
 /// other. <c>Raced</c> is the time of their last such race, in milliseconds.
 /// </summary>
-public sealed class FriendRecord { public string Id = ""; public long Raced; }
+public sealed class Friend { public string Id = ""; public long Raced; }
 
 /// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>
 public sealed partial class MatchBackend
 {
-    public const string CurrentRoomKey = "GroupData", FriendsKey = "$friends";
+    public const string CurrentRoomStorageKey = "GroupData", FriendListStorageKey = "$friends";
     private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
     /// <summary>Chooses the letters with which all room codes of a match server end. No two servers have the same letters.</summary>
-    private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, KnownServer Server)> servers)
+    private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, RegisteredMatchServer Server)> servers)
     {
         if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
         var random = server.CreateRandom();
@@ -58,13 +58,13 @@ public sealed partial class MatchBackend
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
-        call.Player.Set(CurrentRoomKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
+        call.Player.Set(CurrentRoomStorageKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new EnterLobbyReply(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextUInt64());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
     {
-        if (GetRoomCode(call.Player) == code) call.Player.Remove(CurrentRoomKey);
+        if (GetRoomCode(call.Player) == code) call.Player.Remove(CurrentRoomStorageKey);
     });
 
     /// <summary>
@@ -73,11 +73,11 @@ public sealed partial class MatchBackend
     /// </summary>
     public void RemoveFromOldRoom(ServerFunctionCall call)
     {
-        if (call.Player.Has(CurrentRoomKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomKey).gameVersion != server.GameVersion) call.Player.Remove(CurrentRoomKey);
+        if (call.Player.Has(CurrentRoomStorageKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).gameVersion != server.GameVersion) call.Player.Remove(CurrentRoomStorageKey);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
-    public static string GetRoomCode(PlayerRecord player) => player.Has(CurrentRoomKey) ? player.Get<PlayerReconnectGroupData>(CurrentRoomKey).groupCode : "";
+    public static string GetRoomCode(PlayerRecord player) => player.Has(CurrentRoomStorageKey) ? player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).groupCode : "";
 
     // ---- Races ----
 
@@ -88,7 +88,7 @@ public sealed partial class MatchBackend
             new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series, Seed = plan.Seed, Started = call.NowMs });
     }
 
-    private List<int> GetRainyWeatherIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
+    private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
     /// <summary>
@@ -106,7 +106,7 @@ public sealed partial class MatchBackend
     {
         foreach (var player in players)
         {
-            var friends = player.Player.Get<List<FriendRecord>>(FriendsKey);
+            var friends = player.Player.Get<List<Friend>>(FriendListStorageKey);
             foreach (var other in players.Where(other => other != player))
             {
                 friends.RemoveAll(knownFriend => knownFriend.Id == other.Player.Id);
@@ -117,5 +117,5 @@ public sealed partial class MatchBackend
         }
     }
 
-    public static List<FriendRecord> GetFriends(PlayerRecord player) => player.Get<List<FriendRecord>>(FriendsKey);
+    public static List<Friend> GetFriends(PlayerRecord player) => player.Get<List<Friend>>(FriendListStorageKey);
 }

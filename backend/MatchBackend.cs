@@ -5,7 +5,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The match that a player is in, with the fee that he has paid for it.</summary>
-public sealed class JoinedMatch
+public sealed class MatchParticipation
 {
     public string Id = "", Server = "";
     public PaidFee Fee = new();
@@ -19,7 +19,7 @@ public sealed class JoinedMatch
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchServerBackend
 {
     public const string CurrentMatchStorageKey = "$match", InterruptedRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
-    private const string MatchServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", GameVersionSettingsKey = "VersionData";
+    private const string MatchServerStorageKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", GameVersionSettingsKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
     /// <summary>A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.</summary>
@@ -48,7 +48,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _localMatchServers = [];
 
-    private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
+    private sealed class RegisteredMatchServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
     // ---- Servers ----
 
@@ -63,7 +63,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private string StoreReport(IDatabaseSession session, MatchServerReport report, bool isFirstReport)
     {
         var (servers, aliveServers, now) = FindServers(session);
-        var own = MatchServerKeyPrefix + report.Instance;
+        var own = MatchServerStorageKeyPrefix + report.Instance;
         // If the careers are in a file, don't store a report that hasn't changed.
         // Only this process would read it, and it has the report in memory.
         if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
@@ -77,11 +77,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             // alive before count as just seen, so that they have time to report again.
             else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
             {
-                knownServer.At = DateCalculator.ToMilliseconds(now);
+                knownServer.At = DayAndWeekCalculator.ToMilliseconds(now);
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
         var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
-        session.SetDatabaseMetadata(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = DateCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
+        session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance, Json.Write(new RegisteredMatchServer { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
         return roomCodeLetters;
     }
 
@@ -98,15 +98,15 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         _localMatchServers.TryRemove(instance, out _);
         server.Storage.Transaction(session =>
         {
-            session.Execute("DELETE FROM meta WHERE key = $1", MatchServerKeyPrefix + instance);
+            session.Execute("DELETE FROM meta WHERE key = $1", MatchServerStorageKeyPrefix + instance);
             return true;
         });
     }
 
-    private static List<(string Key, KnownServer Server)> ReadServers(IDatabaseSession session) =>
-        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
+    private static List<(string Key, RegisteredMatchServer Server)> ReadServers(IDatabaseSession session) =>
+        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<RegisteredMatchServer>(row.GetString(1))));
 
-    private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - DateCalculator.FromMilliseconds(knownServer.At)).Duration();
+    private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) => (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
     /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it
@@ -114,14 +114,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// unavailable for a while. This time is then counted back from the latest report instead of from now. For
     /// this process's own servers, the reports in its memory count, and not those in the storage.
     /// </summary>
-    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(IDatabaseSession session)
+    private (List<(string Key, RegisteredMatchServer Server)> All, HashSet<RegisteredMatchServer> Living, DateTime Now) FindServers(IDatabaseSession session)
     {
         var time = session.Time();
         var (servers, now) = (ReadServers(session), time());
-        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : DateCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
+        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
-        bool IsAlive(KnownServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
+        bool IsAlive(RegisteredMatchServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
     }
 
     /// <summary>
@@ -146,7 +146,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         data = AddLobbyServersToConfig(session, data);
         if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
-        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<JoinedMatch>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
+        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
@@ -194,7 +194,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
     public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), DateCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
@@ -210,16 +210,16 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // day has just begun, all players are left out, and the match doesn't take place.
         if (criteria.Lobby == null) participants = Array.FindAll(participants, participant => FindMatchCriteria(participant, criteria.Mode) == criteria);
         if (participants.Length == 0) throw new NoEligiblePlayersException();
-        var matchPlan = ChooseRace(id, criteria, participants, out var teams);
+        var match = ChooseRace(id, criteria, participants, out var teams);
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var participant in participants)
         {
-            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(participant, matchPlan) : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
-            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DateCalculator.ToMilliseconds(now);
+            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(participant, match) : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
+            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
             if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(participant.Player));
             if (ticket.Lent == null) ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
-            ticket.Objective = Array.Find(matchPlan.Teams, team => team.playerPlayfabID == participant.Player.Id)!.sponsorObjective;
-            participant.Player.Set(CurrentMatchStorageKey, new JoinedMatch { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
+            ticket.Objective = Array.Find(match.Teams, team => team.playerPlayfabID == participant.Player.Id)!.sponsorObjective;
+            participant.Player.Set(CurrentMatchStorageKey, new MatchParticipation { Id = match.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
             participant.Player.Set(OpponentTeamsKey, teams);
             StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
             if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
@@ -227,7 +227,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             participant.Player.Save();
         }
         if (criteria.Lobby != null) RecordAsFriends(participants);
-        return matchPlan;
+        return match;
     });
 
     /// <param name="opponentTeams">The teams as every player sees them.</param>
@@ -253,17 +253,17 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         random.Shuffle(ids);
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.WeeklyEvents.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.LiveryLentByEventKey) == team.liveryID)));
+        var eventTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.WeeklyEvents.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.EventLiveryIdKey) == team.liveryID)));
         var opponentTeamList = opponentTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
             var deck = own == null || eventData == null ? null : WeeklyEventFunctions.FindLentTeam(own.Player);
             var team = own == null ? RaceTeamBuilder.BuildTeam(players[0], id, hiredDrivers) : RaceTeamBuilder.BuildPlayerTeam(own, own.Player, deck);
-            var lentTeam = own == null && lentTeams.TryDequeue(out var free) ? free : null;
-            if (lentTeam != null) ComputerTeams.ReplaceDrivers(team, content.Driver(lentTeam.driversCar1[0])!, content.Driver(lentTeam.driversCar2[0])!);
+            var eventTeam = own == null && eventTeams.TryDequeue(out var free) ? free : null;
+            if (eventTeam != null) ComputerTeams.ReplaceDrivers(team, content.Driver(eventTeam.driversCar1[0])!, content.Driver(eventTeam.driversCar2[0])!);
             opponentTeamList.Add(RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
-            if (lentTeam != null) opponentTeamList[^1].ProfileInfo.LiveryID = lentTeam.liveryID;
+            if (eventTeam != null) opponentTeamList[^1].ProfileInfo.LiveryID = eventTeam.liveryID;
             return team;
         });
         var plan = new MatchSetup
@@ -286,7 +286,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup plan, int offset)
     {
         var (criteria, teams) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
-        var rivalIndices = ChooseTeamRivals(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
+        var rivalIndices = ChooseRivalForEachTeam(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
@@ -298,7 +298,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
     /// <param name="isUnwantedRival">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
-    private static int[] ChooseTeamRivals(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
+    private static int[] ChooseRivalForEachTeam(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
     {
         int[] order = [.. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())];
         var rivalIndices = new int[qualifyingPowerByTeamAndCar.Length];
@@ -309,7 +309,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <param name="requestedWeather">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
     private int ChooseWeather(CircuitEntry circuit, Dice random, int? requestedWeather = null)
     {
-        if (requestedWeather == 0) return random.Pick(GetRainyWeatherIndices(circuit));
+        if (requestedWeather == 0) return random.Pick(GetRainyWeatherCurveIndices(circuit));
         if (requestedWeather == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
         return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
@@ -334,7 +334,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Settles the match for each player who is still in it. A player whose record can't be read is skipped,
     /// so that the others don't have to wait. His turn comes when the match server tries again.
     /// </summary>
-    private void SettleForEachPlayer(MatchSetup match, Action<ServerFunctionCall, JoinedMatch> settle)
+    private void EndMatchForEachPlayer(MatchSetup match, Action<ServerFunctionCall, MatchParticipation> settle)
     {
         UnreadableRecordException? unreadableRecord = null;
         foreach (var team in match.Teams.Where(team => !team.isBot))
@@ -342,7 +342,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 server.RunAs(team.playerPlayfabID, call =>
                 {
-                    if (!call.Player.Has(CurrentMatchStorageKey) || call.Player.Get<JoinedMatch>(CurrentMatchStorageKey) is not { } own || own.Id != match.Id) return;
+                    if (!call.Player.Has(CurrentMatchStorageKey) || call.Player.Get<MatchParticipation>(CurrentMatchStorageKey) is not { } own || own.Id != match.Id) return;
                     settle(call, own);
                     End(call);
                 });
@@ -367,7 +367,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         call.Player.Remove(PlayerInRaceKey);
     }
 
-    public void Store(MatchSetup match, PlayfabPlayerResults results) => SettleForEachPlayer(match, (call, own) =>
+    public void Store(MatchSetup match, PlayfabPlayerResults results) => EndMatchForEachPlayer(match, (call, own) =>
     {
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
@@ -377,19 +377,19 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         }
     });
 
-    public void Cancel(MatchSetup match) => SettleForEachPlayer(match, RefundFee);
+    public void Cancel(MatchSetup match) => EndMatchForEachPlayer(match, RefundFee);
 
     /// <summary>
     /// Lets the player get back his entry fee after his match was cancelled. Stores the fee as if
     /// he were still waiting for the race. His game then finds this fee, and requests the refund.
     /// </summary>
-    private static void RefundFee(ServerFunctionCall call, JoinedMatch own)
+    private static void RefundFee(ServerFunctionCall call, MatchParticipation own)
     {
         if (!call.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)) call.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, own.Fee);
     }
 
     public bool IsPlayerInMatch(MatchSetup match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
-    private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) => call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<JoinedMatch>(CurrentMatchStorageKey).Id == match.Id;
+    private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) => call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
 
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
@@ -398,10 +398,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>
-    public static JoinedMatch? LeaveMatch(ServerFunctionCall call)
+    public static MatchParticipation? LeaveMatch(ServerFunctionCall call)
     {
         if (!call.Player.Has(CurrentMatchStorageKey)) return null;
-        var own = call.Player.Get<JoinedMatch>(CurrentMatchStorageKey);
+        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
         if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
         if (own.Ticket.Mode == GameModes.Event) WeeklyEventFunctions.RecordForfeitedRace(call, own.Ticket);
         End(call);
@@ -425,7 +425,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             call.Player.Remove(PlayerInRaceKey);
             return true;
         }
-        var own = call.Player.Get<JoinedMatch>(CurrentMatchStorageKey);
+        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
         if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
         {
             if (HasSameVersion(server)) StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);

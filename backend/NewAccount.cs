@@ -12,8 +12,8 @@ public static class NewAccount
 
     private const int FirstContractRaceCount = 14;
 
-    /// <param name="isNewcomer">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
-    public static void Fill(ServerFunctionCall call, bool isNewcomer = false)
+    /// <param name="shouldStartTutorial">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
+    public static void Fill(ServerFunctionCall call, bool shouldStartTutorial = false)
     {
         var player = call.Player;
         player[CurrencyType.Money] = 300;
@@ -33,17 +33,17 @@ public static class NewAccount
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] });
         player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLiveryID }] });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLiveryID);
-        new CosmeticFunctions(call).Cosmetics_SetupDefaultCosmetics();
+        new CosmeticItemFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
-        player.Set("TutorialsFinished", !isNewcomer);
+        player.Set("TutorialsFinished", !shouldStartTutorial);
         player.Set("Tooltips", Array.Empty<int>());
         // Players choose their team's name in the tutorial. Generate a name if the player
         // skips the tutorial and has none yet. Also generate one if he starts a new career
         // with the tutorial. It replaces the old career's name until he chooses another.
-        if (isNewcomer == player.Name.Length > 0 && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+        if (shouldStartTutorial == player.Name.Length > 0 && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
-        player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentGiftId });
+        player.Set("DeveloperGifts", shouldStartTutorial ? [] : new[] { DeveloperGift.CurrentGiftId });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }

@@ -26,7 +26,7 @@ public sealed class NewsGenerator
         AddWeeklyEventResultNews();
         AddSeasonPassNews();
         AddVersionNews();
-        _items.AddRange(call.Server.TitleData.FindOperatorConfig<List<TitleNewsItem>>("TitleNews") ?? []);
+        _items.AddRange(call.Server.TitleData.FindPublishedConfig<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
     /// <summary>The news for a player, the newest first.</summary>
@@ -37,7 +37,7 @@ public sealed class NewsGenerator
     /// Adds a news item if the current time lies within its period. The item whose period began last is
     /// listed first. To put an item above others of the same day, let its period begin a minute or two later.
     /// </summary>
-    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholderValues, int number = 0, bool isAboutBan = false)
+    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholderValues, int number = 0, bool isAboutStrategyBan = false)
     {
         var endTime = from.AddDays(days);
         if (_call.Now < from || _call.Now >= endTime) return;
@@ -46,7 +46,7 @@ public sealed class NewsGenerator
             NewsId = $"{topic}-{from:yyyyMMdd}", Title = NewsTexts.Title(topic), Timestamp = from,
             Body = Json.Write(new TitleNewsBody
             {
-                Body = NewsTexts.Text(topic), Words = placeholderValues, Number = number, Image = image, GMA = isAboutBan, HomeScreen = true,
+                Body = NewsTexts.Text(topic), Words = placeholderValues, Number = number, Image = image, GMA = isAboutStrategyBan, HomeScreen = true,
                 ExpiryTime = $"{endTime:s}Z",
             }),
         });
@@ -54,30 +54,30 @@ public sealed class NewsGenerator
 
     private void AddGoverningBodyNews()
     {
-        var (week, schedule) = (DateCalculator.GetWeekStart(_call.Week), GoverningBody.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
+        var (week, schedule) = (DayAndWeekCalculator.GetWeekStart(_call.Week), WeeklyStrategyBans.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
-        AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutBan: true);
-        var options = GoverningBody.GetVoteOptions(_call.Server, _call.Week).StratIds;
-        if (_call.Player.Statistics[PlayerStatistics.VoteToBanStrategyA] + _call.Player.Statistics[PlayerStatistics.VoteToBanStrategyB] == 0)
+        AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutStrategyBan: true);
+        var options = WeeklyStrategyBans.GetVoteOptions(_call.Server, _call.Week).StratIds;
+        if (_call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionA] + _call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionB] == 0)
             AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_seriesIndex < TopSeriesIndex) return;
         var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(bannedStrategy => $"strategy:{bannedStrategy.BannedStratId}").Distinct().ToArray();
-        if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTierPlayers, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
-        AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
+        if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTierPlayers, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutStrategyBan: true);
+        AddNews(NewsTopic.NewTopTierCalendars, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
     private void AddLeaderboardNews()
     {
-        var previousWeek = DateCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
-        var prizeTime = DateCalculator.GetLeaderboardPrizeTime(previousWeek);
+        var previousWeek = DayAndWeekCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
+        var prizeTime = DayAndWeekCalculator.GetLeaderboardPrizeTime(previousWeek);
         var winner = _call.Server.Leaderboards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
-        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
+        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyPrizeMoneyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
 
     private void AddTournamentNews()
     {
-        var (now, today) = (TournamentSchedule.At(_call.Now), DateCalculator.DayIndex(_call.Now));
-        var first = DateCalculator.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
+        var (now, today) = (TournamentSchedule.At(_call.Now), DayAndWeekCalculator.DayIndex(_call.Now));
+        var first = DayAndWeekCalculator.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
         var rosters = _call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster");
         var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
         AddNews(NewsTopic.TournamentAnnounced, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
@@ -91,7 +91,7 @@ public sealed class NewsGenerator
         var eventData = _call.Server.TitleData.Event(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
         // The text of this news item says how many days of the event are left.
-        var startTime = DateCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
+        var startTime = DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
     }
 
@@ -101,38 +101,38 @@ public sealed class NewsGenerator
     /// </summary>
     private void AddWeeklyEventResultNews()
     {
-        var playerEventHistory = _call.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey);
-        if (WeeklyEventFunctions.FindChampionship(_call.Content, playerEventHistory.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
-            || Array.Find(_call.Content.WeeklyEvents.EventsData, eventData => eventData.id == playerEventHistory.lastPlayedEventID) is not { } eventData
+        var lastPlayedEvent = _call.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey);
+        if (WeeklyEventFunctions.FindChampionship(_call.Content, lastPlayedEvent.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
+            || Array.Find(_call.Content.WeeklyEvents.EventsData, eventData => eventData.id == lastPlayedEvent.lastPlayedEventID) is not { } eventData
             || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // Show this item two hours after the event's end, at 4 a.m. On Mondays, the news about the
         // weekly leaderboards appears at 3 a.m. So this item is newer, and is listed above that news.
-        var newsTime = DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(playerEventHistory.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        var newsTime = DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(lastPlayedEvent.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
-        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion)}"], place + 1);
+        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
     private void AddVersionNews()
     {
         var (session, key) = (_call.Session, $"version/{_call.Server.DisplayedGameVersion}");
-        if (FindVersionFirstRunTime() is not { } versionFirstRunTime)
+        if (FindFirstRunOfVersion() is not { } versionFirstRunTime)
         {
-            versionFirstRunTime = DateCalculator.ToMilliseconds(_call.Now);
+            versionFirstRunTime = DayAndWeekCalculator.ToMilliseconds(_call.Now);
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{versionFirstRunTime}");
         }
-        var from = DateCalculator.FromMilliseconds(versionFirstRunTime);
+        var from = DayAndWeekCalculator.FromMilliseconds(versionFirstRunTime);
         // Only tell players about this version if their account is older than it. Newer players have never played another version.
         if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
 
-        long? FindVersionFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
+        long? FindFirstRunOfVersion() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
     }
 
     private void AddSeasonPassNews()
     {
-        var seasonPass = _call.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_call.Now)).data;
-        var (startTime, endTime) = (DateCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DateCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
+        var seasonPass = _call.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_call.Now)).data;
+        var (startTime, endTime) = (DayAndWeekCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
         if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is var seasonPassPayout)
             AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);

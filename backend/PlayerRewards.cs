@@ -148,7 +148,7 @@ public static class PlayerRewards
 
     /// <summary>Charges the player materials. He pays for missing ones in tokens.</summary>
     /// <returns>Whether tokens were paid.</returns>
-    public static bool PayMaterials(this ServerFunctionCall call, int[] price)
+    public static bool ChargeMaterials(this ServerFunctionCall call, int[] price)
     {
         var owned = call.Materials.DevItems;
         var tokens = PartsRules.GetMissingMaterialsPrice(call.Content, price, owned);

@@ -53,8 +53,8 @@ public sealed class RaceOutcome
 /// </summary>
 public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome race)
 {
-    public const string RaceOutcomeKey = "$outcome", SettledResultKey = "$settled", UnreadResultKey = "$unread",
-        ChampionshipRaceCountKey = "$classRaces", FinishedTutorialRaceIndicesKey = "$trials";
+    public const string UnprocessedRaceResultKey = "$outcome", ProcessedRaceResultKey = "$settled", HasUnreadRaceResultKey = "$unread",
+        DrivenChampionshipRaceCountKey = "$classRaces", FinishedTutorialRaceIndicesKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
     private readonly GameContent _gameContent = call.Content;
@@ -64,14 +64,14 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     private readonly string[] _driverIds = race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
-    public static RaceOutcome? Waiting(ServerFunctionCall call) => call.Player.Has(RaceOutcomeKey) ? call.Player.Get<RaceOutcome>(RaceOutcomeKey) : null;
+    public static RaceOutcome? Waiting(ServerFunctionCall call) => call.Player.Has(UnprocessedRaceResultKey) ? call.Player.Get<RaceOutcome>(UnprocessedRaceResultKey) : null;
 
     /// <summary>
     /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
     /// if it has been settled, and <c>Waiting</c> if he hasn't finished any race yet.
     /// </summary>
     public static RaceResultState GetResultProcessingState(PlayerRecord player) =>
-        player.Has(RaceOutcomeKey) ? RaceResultState.HasResult : player.Has(SettledResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
+        player.Has(UnprocessedRaceResultKey) ? RaceResultState.HasResult : player.Has(ProcessedRaceResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
     /// <summary>Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.</summary>
     public static PostRaceProcessingResult SettleLastRace(ServerFunctionCall call)
@@ -79,11 +79,11 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         if (Waiting(call) is { } outcome)
         {
             var settlementResult = new RaceResultProcessor(call, outcome).Run();
-            call.Player.Set(SettledResultKey, settlementResult);
-            call.Player.Set(UnreadResultKey, true);
-            call.Player.Remove(RaceOutcomeKey);
+            call.Player.Set(ProcessedRaceResultKey, settlementResult);
+            call.Player.Set(HasUnreadRaceResultKey, true);
+            call.Player.Remove(UnprocessedRaceResultKey);
         }
-        return call.Player.Get<PostRaceProcessingResult>(SettledResultKey);
+        return call.Player.Get<PostRaceProcessingResult>(ProcessedRaceResultKey);
     }
 
     private PostRaceProcessingResult Run()
@@ -116,7 +116,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         if (race.Mode == GameModes.Event) WeeklyEventFunctions.PayRewards(call, race, _raceRewards);
         GiveMaterials();
         UpdateCareerStatistics();
-        var careerUpdate = Tick();
+        var changedCareerData = Tick();
         CareerMaintenance.GiveEmergencyMoney(call);
         // Together with emergency money, the player's drivers become willing to
         // renew their contracts. Add this to the results that his game gets.
@@ -126,15 +126,15 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         (_raceRewards.Rewards.MN, _raceRewards.Rewards.PT) = (_player.Money, _player.Tokens);
         if (_raceRewards.RewardsDelta.EC != null) _raceRewards.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _raceRewards.Rewards.TT = _player[CurrencyType.TournamentTokens];
-        careerUpdate.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
-        return new() { RewardsResult = _raceRewards, TicksResult = careerUpdate, DriverResults = drivers };
+        changedCareerData.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
+        return new() { RewardsResult = _raceRewards, TicksResult = changedCareerData, DriverResults = drivers };
     }
 
     private bool TryRecordTutorialRace()
     {
-        var finishedTrialRaces = _player.Get<List<int>>(FinishedTutorialRaceIndicesKey);
-        if (finishedTrialRaces.Contains(race.RaceIndex)) return false;
-        finishedTrialRaces.Add(race.RaceIndex);
+        var finishedTutorialRaces = _player.Get<List<int>>(FinishedTutorialRaceIndicesKey);
+        if (finishedTutorialRaces.Contains(race.RaceIndex)) return false;
+        finishedTutorialRaces.Add(race.RaceIndex);
         return true;
     }
 
@@ -193,7 +193,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         else results.Add(_raceRewards.Pts);
         _raceRewards.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
             progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _raceRewards.Pts;
-        _player.Set(ChampionshipRaceCountKey, _player.GetNumber(ChampionshipRaceCountKey) + 1);
+        _player.Set(DrivenChampionshipRaceCountKey, _player.GetNumber(DrivenChampionshipRaceCountKey) + 1);
 
         if (_gameContent.Series(race.Series)!.EndGame) AddRankPoints();
         // The player may have joined the next championship before this race was settled. The race then no longer promotes the team.
@@ -280,10 +280,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
     private Dictionary<string, int> DriverLevelsAtSigning => _player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey);
 
-    private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
+    private void ChangeMood(Owned<DriverCardState> driver, bool isTeamMatesCarBetter)
     {
         var brokenPromises = _player.Get<List<string>>("$brokenPromises");
-        if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && hadWorseCar && !brokenPromises.Contains(driver.Item.ItemId))
+        if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && isTeamMatesCarBetter && !brokenPromises.Contains(driver.Item.ItemId))
         {
             brokenPromises.Add(driver.Item.ItemId);
             call.GiveTemporaryTraitByNumber(driver.Item.ItemId, 20);
@@ -303,10 +303,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var step = Math.Clamp(race.Championship, 0, 21);
         int[] amountsByRarity = [2 + step / 7, 1 + step / 6, 1 + step / 16];
 
-        var drawCount = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
-        if (race.Mode == GameModes.Exhibition) drawCount /= 2;
+        var prizeCount = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
+        if (race.Mode == GameModes.Exhibition) prizeCount /= 2;
         var award = new AwardDevelopmentCurrencyData();
-        for (var drawIndex = 0; drawIndex < drawCount; drawIndex++)
+        for (var prizeIndex = 0; prizeIndex < prizeCount; prizeIndex++)
         {
             var wonMaterial = GiveRandomMaterial(open);
             award.Delta[wonMaterial.DevItem] += wonMaterial.Amount;
@@ -348,19 +348,19 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// <summary>Counts this race for contracts, cool-downs, dilemmas and everything else that lasts for a number of races.</summary>
     private PostRaceTicksResult Tick()
     {
-        var careerUpdate = CountRaceForContracts(call, race.Lent != null, race.Drivers);
+        var changedCareerData = CountRaceForContracts(call, race.Lent != null, race.Drivers);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
             CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
         CountRaceForSponsor();
         SeasonPassFunctions.GetCurrentProgress(call).totalValue++;
         _player.Set("RaceFinished", true);
-        _player.Remove(CareerMaintenance.EmergencyMoneyKey);
+        _player.Remove(CareerMaintenance.HasReceivedEmergencyMoneyKey);
         ApplyPartWear();
-        _player.Set(CarPartFunctions.PartImprovedKey, false);
+        _player.Set(CarPartFunctions.HasImprovedPartsKey, false);
 
-        (careerUpdate.headquarters, careerUpdate.carParts, careerUpdate.sponsor, careerUpdate.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
-        return careerUpdate;
+        (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor, changedCareerData.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
+        return changedCareerData;
     }
 
     private void CountRaceForSponsor()
@@ -386,21 +386,21 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// <param name="drivers">The drivers who raced; null for those who are in the cars now.</param>
     public static PostRaceTicksResult CountRaceForContracts(ServerFunctionCall call, bool isTeamLentByEvent, string[]? drivers)
     {
-        var careerUpdate = new PostRaceTicksResult();
+        var changedCareerData = new PostRaceTicksResult();
         foreach (var id in isTeamLentByEvent ? [] : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
         {
             if (call.Player.Driver(id) is not { } driver) continue;
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
-            careerUpdate.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
+            changedCareerData.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
         }
         foreach (var cooldown in call.DriverNegotiationCooldowns) cooldown.RacesRemaining--;
         call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
-        careerUpdate.DriverContractCooldown = call.DriverNegotiationCooldowns;
+        changedCareerData.DriverContractCooldown = call.DriverNegotiationCooldowns;
 
         var dilemma = call.Dilemmas;
         dilemma.Races = Math.Max(0, dilemma.Races - 1);
-        careerUpdate.DilemmaRaces = dilemma.Races;
-        return careerUpdate;
+        changedCareerData.DilemmaRaces = dilemma.Races;
+        return changedCareerData;
     }
 
     /// <summary>Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.</summary>

@@ -7,33 +7,33 @@ namespace Backend;
 public static class RaceTeamBuilder
 {
     /// <summary>Builds a player's team for a race from his drivers, strategies, engines, parts and headquarters.</summary>
-    /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
+    /// <param name="eventTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
-    public static RaceTeam BuildPlayerTeam(ServerFunctionCall call, PlayerRecord player, TeamSerialized? lentTeam = null, string[]? drivers = null)
+    public static RaceTeam BuildPlayerTeam(ServerFunctionCall call, PlayerRecord player, TeamSerialized? eventTeam = null, string[]? drivers = null)
     {
-        var content = call.Content;
-        var deck = lentTeam ?? player.CurrentTeam;
-        var parts = player.Get("Parts", () => PartsRules.CreateBasicParts(content));
+        var gameContent = call.Content;
+        var deck = eventTeam ?? player.CurrentTeam;
+        var parts = player.Get("Parts", () => PartsRules.CreateBasicParts(gameContent));
         var headquarters = player.Headquarters;
         var bonuses = new FrontendBonuses(headquarters);
-        var pitTime = content.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
-        var publishedTraitsByDriver = call.Server.TitleData.FindOperatorConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
-        return new(content, Car(0), Car(1), bonuses);
+        var pitTime = gameContent.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
+        var publishedTraitsByDriver = call.Server.TitleData.FindPublishedConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
+        return new(gameContent, Car(0), Car(1), bonuses);
 
         RaceCar Car(int index)
         {
             var driver = drivers?[index] ?? deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
-            var car = RaceCarBuilder.Car(content, index, content.Driver(driver)!, (lentTeam == null ? player.Driver(driver)?.State : null) ?? new(),
-                content.Strategy(deck.Strategies[index].ItemId)!,
-                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, publishedTraitsByDriver?.GetValueOrDefault(driver));
+            var car = RaceCarBuilder.Car(gameContent, index, gameContent.Driver(driver)!, (eventTeam == null ? player.Driver(driver)?.State : null) ?? new(),
+                gameContent.Strategy(deck.Strategies[index].ItemId)!,
+                gameContent.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, publishedTraitsByDriver?.GetValueOrDefault(driver));
             if (car.Engine.IsCustom && player.OwnEngine is { } own) RaceCarBuilder.UseCustomEngine(car, index, own.Data);
             return car;
         }
     }
 
-    /// <param name="hiredDrivers">The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.</param>
-    public static RaceTeam BuildTeam(ServerFunctionCall call, string id, params IEnumerable<string> hiredDrivers)
+    /// <param name="unavailableDrivers">The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.</param>
+    public static RaceTeam BuildTeam(ServerFunctionCall call, string id, params IEnumerable<string> unavailableDrivers)
     {
         if (id == call.Player.Id) return BuildPlayerTeam(call, call.Player);
         if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber)
@@ -42,23 +42,23 @@ public static class RaceTeamBuilder
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, teamNumber, call.Week,
                 ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team ? TournamentTeams.GetStrengthReduction(team) : GetComputerTeamStrengthReduction(call, championship),
-                [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId), .. hiredDrivers]);
+                [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId), .. unavailableDrivers]);
         }
         return BuildPlayerTeam(call, call.FindPlayer(id));
     }
 
     /// <summary>The data of a team that all players in its race see.</summary>
     /// <param name="player">Null for a computer team.</param>
-    /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
+    /// <param name="eventTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="eventData">The event that the race belongs to, if any.</param>
-    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lentTeam = null, EventChampionshipData? eventData = null)
+    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? eventTeam = null, EventChampionshipData? eventData = null)
     {
         var opponentData = new OpponentData
         {
             PlayFabId = id,
             TeamData = new()
             {
-                Team = lentTeam ?? player?.CurrentTeam ?? new ComputerTeams(content).SerialiseTeam(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
+                Team = eventTeam ?? player?.CurrentTeam ?? new ComputerTeams(content).SerialiseTeam(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
                 QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
             },
             UserData = new() { PlayFabId = id, DisplayName = player?.Name ?? ComputerTeams.GetTeamName(id)! },
@@ -71,7 +71,7 @@ public static class RaceTeamBuilder
             return opponentData;
         }
         (opponentData.UserData.AvatarUrl, opponentData.UserData.VIPStatus) = (player.AvatarUrl, player.Membership);
-        opponentData.ProfileInfo.LiveryID = player.GetNumber(lentTeam == null ? "LiveryID" : WeeklyEventFunctions.LiveryLentByEventKey, LiveryPropertiesEntry.DefaultLiveryID);
+        opponentData.ProfileInfo.LiveryID = player.GetNumber(eventTeam == null ? "LiveryID" : WeeklyEventFunctions.EventLiveryIdKey, LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
         (opponentData.Reported, opponentData.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
         return opponentData;
@@ -101,7 +101,7 @@ public static class RaceTeamBuilder
     private static double GetComputerTeamStrengthReduction(ServerFunctionCall call, int championship)
     {
         if (championship != call.CareerProgress.Championship || championship is < 0 or > 20) return 0;
-        var races = call.Player.GetNumber(RaceResultProcessor.ChampionshipRaceCountKey);
+        var races = call.Player.GetNumber(RaceResultProcessor.DrivenChampionshipRaceCountKey);
         return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
     }
 

@@ -9,7 +9,7 @@ using RewardType = Career.GlobalPlayerReward.RewardType;
 namespace Backend;
 
 /// <summary>Checks the configuration that operators write by hand, so that a mistake is found at the start, and not by every player.</summary>
-internal sealed class RemoteConfigChecker(IBalancingTableReader content)
+internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
 {
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {
@@ -40,7 +40,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
 
     /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
     /// <exception cref="JsonException">The data has a mistake; the message says which. Readable data is refused, too, if it would stop every game or have no effect.</exception>
-    public void CheckOperatorConfig(string key, string text, string? defaultText)
+    public void CheckPublishedConfig(string key, string text, string? defaultText)
     {
         if (!TypesByKey.TryGetValue(key, out var type)) return;
         var value = ReadStrictJson(text, type);
@@ -49,8 +49,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
         // If BC is set, a trait works only in the better car, or only in the other one. The better car
         // is the one with the higher performance, so such a trait must not change the performance.
-        if (value is List<StatsTraitBalanceData> traits && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } circularTrait)
-            throw new JsonException($"Trait {circularTrait.ID} can't have both BC and the bonus PERF.");
+        if (value is List<StatsTraitBalanceData> traits && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } invalidTrait)
+            throw new JsonException($"Trait {invalidTrait.ID} can't have both BC and the bonus PERF.");
         if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
         CheckPrizes(data);
         if (value is string downloadAddress) CheckWebAddress(downloadAddress);
@@ -69,9 +69,9 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
     /// </summary>
     private static void CheckTableRows(JsonNode? own, JsonNode? publishedTable, string place)
     {
-        var publishedKeys = GetTableRowKeys(publishedTable).ToList();
-        if (GetTableRowKeys(own).Except(publishedKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
-        if (publishedKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
+        var rowKeys = GetTableRowKeys(publishedTable).ToList();
+        if (GetTableRowKeys(own).Except(rowKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
+        if (rowKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
         foreach (var (name, table) in own as JsonObject ?? [])
             if (!Free.Contains(name)) CheckTableRows(table, publishedTable![name], name);
     }
@@ -91,9 +91,9 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
     private void CheckPrizes(JsonNode? data)
     {
         var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
-        var liveryPrizeNames = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
+        var liveryPrizeNames = tableReader.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
         var cosmeticPrizeNames = RewardTypesByJsonProperty.Values.Where(type => type != RewardType.Livery)
-            .SelectMany(type => content.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
+            .SelectMany(type => tableReader.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
         if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
     }
 
@@ -116,7 +116,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
 
     private void CheckVoteOptions(GMAVoteOptionData[] votes)
     {
-        var strategies = content.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
+        var strategies = tableReader.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
         if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } invalidBallot)
             throw new JsonException($"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
     }
@@ -128,7 +128,7 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader content)
 
     private void CheckEvent(EventDataEntry eventData)
     {
-        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, existingEvent => existingEvent.id == eventData.id)) throw new JsonException($"Event {eventData.id} doesn't exist.");
+        if (!Array.Exists(tableReader.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, existingEvent => existingEvent.id == eventData.id)) throw new JsonException($"Event {eventData.id} doesn't exist.");
         if (eventData.startDateUTCMS < 0) return;
         if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
         if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");

@@ -9,7 +9,7 @@ namespace Backend;
 /// <summary>Reads requests from JSON, and refuses those in which a required value is missing, at any depth.</summary>
 public static class RequestReader
 {
-    private static readonly ConcurrentDictionary<Type, Field[]> NullCheckedFieldsByType = [];
+    private static readonly ConcurrentDictionary<Type, Field[]> FieldsToCheckForNullByType = [];
 
     private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Nullability);
 
@@ -58,10 +58,10 @@ public static class RequestReader
                 else CheckRequiredValues(entry, element, name);
             return;
         }
-        foreach (var field in NullCheckedFieldsByType.GetOrAdd(type, FindNullCheckedFields)) CheckRequiredValues(field.Get(value), field.Nullability, field.Name);
+        foreach (var field in FieldsToCheckForNullByType.GetOrAdd(type, FindFieldsToCheckForNull)) CheckRequiredValues(field.Get(value), field.Nullability, field.Name);
     }
 
-    private static Field[] FindNullCheckedFields(Type type)
+    private static Field[] FindFieldsToCheckForNull(Type type)
     {
         var nullabilityContext = new NullabilityInfoContext();
         return

@@ -16,9 +16,9 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
 
     /// <summary>The time of the call. It stays the same until the call ends.</summary>
     public DateTime Now { get; } = server.Clock.UtcNow;
-    public long NowMs => DateCalculator.ToMilliseconds(Now);
-    public int Day => DateCalculator.DayIndex(Now);
-    public int Week => DateCalculator.WeekIndex(Now);
+    public long NowMs => DayAndWeekCalculator.ToMilliseconds(Now);
+    public int Day => DayAndWeekCalculator.DayIndex(Now);
+    public int Week => DayAndWeekCalculator.WeekIndex(Now);
 
     /// <summary>
     /// The number of the latest entry fee that the player had paid when his game made this call. It shows to which race the call belongs.
@@ -27,7 +27,7 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
 
     public int Number(string name) => Content.RemoteConfigInts[name];
 
-    public long In(TimeSpan span) => DateCalculator.ToMilliseconds(Now + span);
+    public long In(TimeSpan span) => DayAndWeekCalculator.ToMilliseconds(Now + span);
     public long MinutesFromNow(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
     /// <summary>

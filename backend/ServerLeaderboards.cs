@@ -13,13 +13,13 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Event leaderboards from this number on belong to events with a date, and are numbered by the event's
     /// first day. The leaderboard of an event without a date has the event's ID, which is always lower.
     /// </summary>
-    private const int LowestScheduledEventNumber = 1000;
+    private const int MinScheduledEventLeaderboardId = 1000;
 
-    private const string EventTeamGroup = "event", HallOfFameTeamGroup = "famous";
+    private const string EventComputerTeamGroupId = "event", HallOfFameComputerTeamGroupId = "famous";
     private const int LeagueComputerTeamCount = 60, HallOfFameComputerTeamCount = 100, EventComputerTeamCount = 80;
 
     /// <summary>The weekly prize money of the best computer team in each league.</summary>
-    private static readonly Dictionary<LeaderboardTier, int> BestComputerTeamPrizeMoney = new()
+    private static readonly Dictionary<LeaderboardTier, int> BestComputerTeamWeeklyWinnings = new()
     {
         [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
         [LeaderboardTier.Platinum] = 600000,
@@ -41,7 +41,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Whether only the player himself can see his value on this leaderboard: his spending,
     /// his vote, and how often his name was reported. The total number of votes is public.
     /// </summary>
-    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB or PlayerStatistics.ReportsAboutPlayerName or PlayerStatistics.MoneySpent;
+    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB or PlayerStatistics.ReportsAboutPlayerName or PlayerStatistics.MoneySpent;
 
     public LeaderboardReply Top(IDatabaseSession session, GetLeaderboardRequest request, string player)
     {
@@ -83,7 +83,7 @@ public sealed class ServerLeaderboards(GameServer server)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
-        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? DateCalculator.GetLeaderboardWeekStart(version + 1) : null };
+        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? DayAndWeekCalculator.GetLeaderboardWeekStart(version + 1) : null };
 
     /// <summary>
     /// Adds the names, profile pictures and cosmetics of the players in these rows.
@@ -99,7 +99,7 @@ public sealed class ServerLeaderboards(GameServer server)
             {
                 var tags = VLTShared.Json.Read<List<string>>(details.Tags);
                 (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (details.Name, details.Avatar, tags.Contains("SANITISE_NAME"));
-                (row.Membership, row.Tags) = (VipAccountTags.Read(tags, DateCalculator.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsTournamentPlayerTag));
+                (row.Membership, row.Tags) = (VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsRaceCountAccountTag));
                 if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
             }
         return rows;
@@ -108,11 +108,11 @@ public sealed class ServerLeaderboards(GameServer server)
     /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
     private int Count(IDatabaseSession session, string board, int version)
     {
-        if (board is not (PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB)) return GetComputerTeamEntries(session, board, version, "").Length + _playerCounter.All(session, board, version);
-        var (a, b) = GoverningBody.GetComputerVotes(version);
+        if (board is not (PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB)) return GetComputerTeamEntries(session, board, version, "").Length + _playerCounter.All(session, board, version);
+        var (a, b) = WeeklyStrategyBans.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
-        var elapsedShare = Math.Clamp((server.Clock.UtcNow - DateCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == PlayerStatistics.VoteToBanStrategyA ? a : b) * elapsedShare) + GoverningBody.VotesPerPlayer * CountVotes(session, board, version);
+        var elapsedShare = Math.Clamp((server.Clock.UtcNow - DayAndWeekCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        return (int)((board == PlayerStatistics.StrategyBanVotesForOptionA ? a : b) * elapsedShare) + WeeklyStrategyBans.VotesPerPlayer * CountVotes(session, board, version);
     }
 
     /// <summary>
@@ -208,7 +208,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private static LeaderboardEntry CreateLeaderboardRow(LeaderboardEntry who, int place) => new()
     {
         PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
-        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputerTeam(who.PlayerId) ? ChooseCosmetics(who.PlayerId) : who.Cosmetics,
+        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputerTeam(who.PlayerId) ? ChooseComputerTeamCosmetics(who.PlayerId) : who.Cosmetics,
     };
 
     // ---- computer teams ----
@@ -220,11 +220,11 @@ public sealed class ServerLeaderboards(GameServer server)
     private LeaderboardEntry[] GetCachedComputerTeamEntries(string board, int version)
     {
         var now = server.Clock.UtcNow;
-        var fiveMinuteIndex = (int)((now - DateCalculator.GetDayStart(0)).TotalMinutes / 5);
+        var fiveMinuteIndex = (int)((now - DayAndWeekCalculator.GetDayStart(0)).TotalMinutes / 5);
         if (!_computerTeamEntryCache.TryGetValue((board, version, fiveMinuteIndex), out var rows))
         {
             if (_computerTeamEntryCache.Count > 20) _computerTeamEntryCache.Clear();
-            _computerTeamEntryCache[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeamEntries(board, version, now, DateCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
+            _computerTeamEntryCache[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeamEntries(board, version, now, DayAndWeekCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
         }
         return rows;
     }
@@ -240,7 +240,7 @@ public sealed class ServerLeaderboards(GameServer server)
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
             var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamGroupID, team, TournamentTeams.Points(team, tournament, now, opponentResults));
-            entry.Tags = [TournamentFunctions.CreateDailyRaceCountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
+            entry.Tags = [TournamentFunctions.CreateRaceCountAccountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
             return entry;
         });
     }
@@ -248,11 +248,11 @@ public sealed class ServerLeaderboards(GameServer server)
     private IEnumerable<LeaderboardEntry> CreateComputerTeamEntries(string board, int version, DateTime now, int day) => board switch
     {
         WeeklyEventFunctions.LeaderboardName => Event(version, now),
-        "PrizeMoney" => BestComputerTeamPrizeMoney.Keys.SelectMany(league => League(league, version, now)),
+        "PrizeMoney" => BestComputerTeamWeeklyWinnings.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
-            .Select(i => CreateComputerTeamEntry(HallOfFameTeamGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
+            .Select(i => CreateComputerTeamEntry(HallOfFameComputerTeamGroupId, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-            out var tier) && BestComputerTeamPrizeMoney.ContainsKey(tier) => League(tier, version, now),
+            out var tier) && BestComputerTeamWeeklyWinnings.ContainsKey(tier) => League(tier, version, now),
         _ => [],
     };
 
@@ -262,8 +262,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var (eventData, first) = (server.TitleData.Event(now), DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number)));
-        if (number < LowestScheduledEventNumber || first > now) yield break;
+        var (eventData, first) = (server.TitleData.Event(now), DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number)));
+        if (number < MinScheduledEventLeaderboardId || first > now) yield break;
         // If this isn't the leaderboard of the current event, look for its event among the
         // game's own events. The operator may have replaced that event early: its computer
         // teams still go on scoring until its planned end. All other events are over.
@@ -276,13 +276,13 @@ public sealed class ServerLeaderboards(GameServer server)
             var pointsPerRace = 44 - 34.0 * i / EventComputerTeamCount;
             // The random number lets each team finish its races at different times, so that the teams' points don't all rise at once.
             var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
-            yield return CreateComputerTeamEntry(EventTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
+            yield return CreateComputerTeamEntry(EventComputerTeamGroupId, i, (int)(pointsPerRace * finishedRaceCount));
         }
     }
 
     private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
     {
-        var elapsedDays = Math.Clamp((now - DateCalculator.GetLeaderboardWeekStart(week)).TotalDays, 0, 7);
+        var elapsedDays = Math.Clamp((now - DayAndWeekCalculator.GetLeaderboardWeekStart(week)).TotalDays, 0, 7);
         var today = Math.Min((int)elapsedDays, 6);
         // The order of the teams changes every week.
         var weeklyTeamOrder = Enumerable.Range(0, LeagueComputerTeamCount).ToArray();
@@ -292,7 +292,7 @@ public sealed class ServerLeaderboards(GameServer server)
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var random = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + random.Next()).ToArray();
-            var weeklyTeamPrizeMoney = BestComputerTeamPrizeMoney[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
+            var weeklyTeamPrizeMoney = BestComputerTeamWeeklyWinnings[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
             // Each computer team wins its daily prize money race by race, at different hours.
             var races = random.NextBetween(3, 8);
             var finishedRaceShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + random.Next()) / races);
@@ -300,7 +300,7 @@ public sealed class ServerLeaderboards(GameServer server)
         }
     }
 
-    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount).Select(static team => TeamNameGenerator.Name(EventTeamGroup, team));
+    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount).Select(static team => TeamNameGenerator.Name(EventComputerTeamGroupId, team));
 
     private static LeaderboardEntry CreateComputerTeamEntry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = TeamNameGenerator.Name(group, i), StatValue = value };
@@ -324,17 +324,17 @@ public sealed class ServerLeaderboards(GameServer server)
         if (IsComputerTeam(id))
             return new()
             {
-                ["LiveryID"] = $"{ChooseLivery(id)}",
-                ["CosmeticSelection"] = VLTShared.Json.Write(ChooseCosmetics(id))
+                ["LiveryID"] = $"{ChooseComputerTeamLivery(id)}",
+                ["CosmeticSelection"] = VLTShared.Json.Write(ChooseComputerTeamCosmetics(id))
             };
         return Other(session, id).GetPublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
     }
 
     /// <summary>The livery of a computer team: one that players can buy in the shop, too.</summary>
-    private int ChooseLivery(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
+    private int ChooseComputerTeamLivery(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
 
-    private static Dictionary<string, string> ChooseCosmetics(string id)
+    private static Dictionary<string, string> ChooseComputerTeamCosmetics(string id)
     {
         var random = new Dice("dress", id);
         return new()
@@ -357,7 +357,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better
     /// leagues and for those with more points in the hall of fame, because no player gets that far in the first tiers.
     /// </summary>
-    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6, group == HallOfFameTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamPrizeMoney.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6, group == HallOfFameComputerTeamGroupId ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamWeeklyWinnings.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerFunctionCall call, string id)
     {
@@ -378,7 +378,7 @@ public sealed class ServerLeaderboards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
                 })],
-                Tier = random.NextBetween(tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
+                Tier = random.NextBetween(tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseComputerTeamLivery(id), Cosmetics = ChooseComputerTeamCosmetics(id),
                 Driver1 = random.Pick(drivers).ID, Driver2 = random.Pick(drivers).ID,
             };
         }

@@ -55,14 +55,14 @@ public sealed class Shop
     {
         var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
         var deals = new List<StoreDeal>();
-        Add(ShopRules.DailyDealSlot, 1, ChooseDailyDeal(call));
+        Add(ShopRules.DailyDealSlotId, 1, ChooseDailyDeal(call));
         foreach (var (slot, section, days) in BundleSlots)
         {
             var items = _itemsByStore[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
             // In each period, start at the next item of the list, and offer the first one
             // whose contents are all new to the player. Count the items that he already
             // owns as well. Otherwise, each purchase would change which deals come later.
-            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count]).FirstOrDefault(item => HasOnlyNewContents(call, item))?.ItemId);
+            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count]).FirstOrDefault(item => IsEverythingNewToPlayer(call, item))?.ItemId);
         }
         return deals;
 
@@ -79,11 +79,11 @@ public sealed class Shop
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
         {
             var id = day is 0 or 6 ? $"daily_{day}_{call.CareerProgress.Series}" : $"daily_{day}";
-            if (HasOnlyNewContents(call, _itemsByStore[DealsStore].Find(item => item.ItemId == id)!)) return id;
+            if (IsEverythingNewToPlayer(call, _itemsByStore[DealsStore].Find(item => item.ItemId == id)!)) return id;
         }
     }
 
-    private static bool HasOnlyNewContents(ServerFunctionCall call, ShopItem item) => ShopRules.IsWholeBundleUseful(item.Details.B, new(call.Garage, call.Content.Livery,
+    private static bool IsEverythingNewToPlayer(ServerFunctionCall call, ShopItem item) => ShopRules.IsWholeBundleUseful(item.Details.B, new(call.Garage, call.Content.Livery,
         (type, id) => call.Cosmetics(type).Contains(id), call.Player.HasItem, call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
 
     // ---- buying ----
@@ -102,8 +102,8 @@ public sealed class Shop
         if (item.Details.NC && call.Player.HasItem(item.ItemId))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have this.");
         if (store == DealsStore) MarkDealAsBought(call, item);
-        if (!HasOnlyNewContents(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
-        if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.FindVipMembership(call)))
+        if (!IsEverythingNewToPlayer(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
+        if (item.Days > 0 && !VipMembershipRules.IsForSale(item.ItemId, RewardFunctions.FindVipMembership(call)))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
@@ -131,7 +131,7 @@ public sealed class Shop
             throw new BackendException(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
         dealEndTimesBySlot[deal.SlotID] = new()
         {
-            StoreID = DealsStore, ItemID = item.ItemId, End = DateCalculator.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
+            StoreID = DealsStore, ItemID = item.ItemId, End = DayAndWeekCalculator.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
         };
     }
 

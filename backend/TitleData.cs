@@ -34,8 +34,8 @@ public sealed class TitleData : IBalancingTableReader
     public TitleData(GameServer server, BackendOptions options)
     {
         _server = server;
-        _clientVersion = options.ClientVersion;
-        _shortVersion = GetShortVersion(options.ClientVersion);
+        _clientVersion = options.RequiredClientVersion;
+        _shortVersion = GetShortVersion(options.RequiredClientVersion);
         _contentFolder = options.ContentFolder ?? ContentFolder.Root;
         foreach (var file in FindFiles(_contentFolder)) _jsonByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
         foreach (var file in FindFiles(options.ConfigOverridesFolder ?? Path.Combine(_contentFolder, "published")))
@@ -75,14 +75,14 @@ public sealed class TitleData : IBalancingTableReader
             ? Directory.EnumerateFiles(data, "*.json") : [];
     }
 
-    /// <param name="publishedKey">The key whose data the file replaces; null for the game's own files.</param>
+    /// <param name="configKey">The key whose data the file replaces; null for the game's own files.</param>
     /// <exception cref="InvalidDataException">The file has an error; the message says where.</exception>
-    private string Read(string file, string? publishedKey = null)
+    private string Read(string file, string? configKey = null)
     {
         var text = File.ReadAllText(file);
         try
         {
-            if (publishedKey != null) new RemoteConfigChecker(this).CheckOperatorConfig(publishedKey, text, _jsonByKey.GetValueOrDefault(publishedKey));
+            if (configKey != null) new RemoteConfigChecker(this).CheckPublishedConfig(configKey, text, _jsonByKey.GetValueOrDefault(configKey));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
@@ -104,20 +104,20 @@ public sealed class TitleData : IBalancingTableReader
     public Dictionary<string, string> All(IDatabaseSession session, DateTime now, string player)
     {
         var data = new Dictionary<string, string>(GetTodaysRemoteConfig(now));
-        if (!_overriddenConfigKeys.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.GetStrategyBanSchedule(_server, session, now, player));
+        if (!_overriddenConfigKeys.Contains("GMAData")) data["GMAData"] = Json.Write(WeeklyStrategyBans.GetStrategyBanSchedule(_server, session, now, player));
         data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnlinePlayers(session, now))}";
         return data;
     }
 
     private Dictionary<string, string> GetTodaysRemoteConfig(DateTime now)
     {
-        var day = DateCalculator.DayIndex(now);
+        var day = DayAndWeekCalculator.DayIndex(now);
         if (_todaysRemoteConfig is { } cachedData && cachedData.Day == day) return cachedData.Data;
         var data = _jsonByKey.ToDictionary(entry => GetVersionedKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateDateDependentData(now))
             if (!_overriddenConfigKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[StrategyVoteOptionsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetSeasonPassesOrVoteOptions(StrategyVoteOptionsKey, DateCalculator.WeekIndex(now)));
+        (data["EventData"], data["SeasonPassData"], data[StrategyBanVoteOptionsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
         _todaysRemoteConfig = new(day, data);
         return data;
     }
@@ -139,7 +139,7 @@ public sealed class TitleData : IBalancingTableReader
     public T GetData<T>(string key) => Json.Read<T>(_jsonByKey[key]);
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
-    public T? FindOperatorConfig<T>(string key) where T : class => _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
+    public T? FindPublishedConfig<T>(string key) where T : class => _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>
     /// The file of an asset bundle that a game wants to download; null if there is no such bundle. The requested
@@ -156,7 +156,7 @@ public sealed class TitleData : IBalancingTableReader
     private Dictionary<string, object> CreateDateDependentData(DateTime now)
     {
         var content = _server.Content;
-        var (day, week) = (DateCalculator.DayIndex(now), DateCalculator.WeekIndex(now));
+        var (day, week) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.WeekIndex(now));
         return new()
         {
             ["DailyRewardIndex"] = $"{day}",
@@ -171,7 +171,7 @@ public sealed class TitleData : IBalancingTableReader
             ["BotPlayFabIds"] = content.Ladder.Series
                 .ToDictionary(series => $"{series.ID}", series => series.Championships.Select(GetBots).ToArray()),
             ["DevelopmentItemsStore"] = CreateMaterialOffers(day),
-            ["ChampionshipsT7Races"] = CreateEndGameRaces(week, day),
+            ["ChampionshipsT7Races"] = CreateTopTierRaceCalendars(week, day),
             ["TournamentData"] = TournamentSchedule.At(now),
             ["TournamentStoreData"] = GetTournamentStores(now),
         };
@@ -211,10 +211,10 @@ public sealed class TitleData : IBalancingTableReader
     /// The races of the end game, which are different every day. Within a week, all
     /// layouts of all venues are raced, and the layouts of one venue lie days apart.
     /// </summary>
-    private ChampionshipData.Tier7ChampionshipData[] CreateEndGameRaces(int week, int day)
+    private ChampionshipData.Tier7ChampionshipData[] CreateTopTierRaceCalendars(int week, int day)
     {
         var circuits = _server.Matches.LobbyCircuits;
-        var today = (DateCalculator.GetDayStart(day) - DateCalculator.GetWeekStart(week)).Days;
+        var today = (DayAndWeekCalculator.GetDayStart(day) - DayAndWeekCalculator.GetWeekStart(week)).Days;
         return [.. _server.Content.Ladder.Series.Find(s => s.EndGame)!.Championships.Select(id =>
         {
             var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
@@ -232,7 +232,7 @@ public sealed class TitleData : IBalancingTableReader
 
     public static TournamentStoreData GetTournamentStores(DateTime now)
     {
-        var day = DateCalculator.DayIndex(now);
+        var day = DayAndWeekCalculator.DayIndex(now);
         return new()
         {
             longStoreID = day / 14 % 4, longStoreDayIndex = day % 14, longStoreLength = 14,
@@ -250,7 +250,7 @@ public sealed class TitleData : IBalancingTableReader
         var publishedEvent = _overriddenConfigKeys.Contains("EventData") && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now) ? own : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
         var currentEvent = EventSchedule.At(eventData, WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
-        currentEvent.isInstead = publishedEvent != null && EventSchedule.GetEventOfWeek(events, DateCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
+        currentEvent.isInstead = publishedEvent != null && EventSchedule.GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
         return currentEvent;
     }
 
@@ -260,8 +260,8 @@ public sealed class TitleData : IBalancingTableReader
     {
         var number = day / SeasonPassDays;
         var seasonPass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
-        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS = DateCalculator.ToMilliseconds(DateCalculator.GetDayStart(number * SeasonPassDays));
-        seasonPass.data.endDateUTCMS = DateCalculator.ToMilliseconds(DateCalculator.GetDayStart((number + 1) * SeasonPassDays));
+        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(number * SeasonPassDays));
+        seasonPass.data.endDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart((number + 1) * SeasonPassDays));
         seasonPass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
         return seasonPass;
     }
@@ -272,7 +272,7 @@ public sealed class TitleData : IBalancingTableReader
     /// </summary>
     public SeasonPassDataEntry GetSeasonPassByNumber(int number)
     {
-        var seasonPasses = GetSeasonPassesOrVoteOptions<SeasonPassDataEntry>(SeasonPassesKey, number);
+        var seasonPasses = GetConfigForPeriod<SeasonPassDataEntry>(SeasonPassesKey, number);
         var seasonPass = seasonPasses[number % seasonPasses.Length];
         seasonPass.id = number;
         return seasonPass;
@@ -280,35 +280,35 @@ public sealed class TitleData : IBalancingTableReader
 
     // ---- the lists of season passes and ballots, whose entries follow one another ----
 
-    public const string SeasonPassesKey = "SeasonPassData", StrategyVoteOptionsKey = "GMAVotesList";
+    public const string SeasonPassesKey = "SeasonPassData", StrategyBanVoteOptionsKey = "GMAVotesList";
 
     /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
-    private static readonly Dictionary<string, int> PeriodDaysByConfigKey = new() { [SeasonPassesKey] = SeasonPassDays, [StrategyVoteOptionsKey] = 7 };
+    private static readonly Dictionary<string, int> PeriodDaysByConfigKey = new() { [SeasonPassesKey] = SeasonPassDays, [StrategyBanVoteOptionsKey] = 7 };
 
-    private readonly Dictionary<string, List<PeriodicConfigVersion>> _configVersionsByKey = [];
+    private readonly Dictionary<string, List<ConfigListVersion>> _configVersionsByKey = [];
 
     /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
-    private sealed record PeriodicConfigVersion(int From, string List);
+    private sealed record ConfigListVersion(int From, string List);
 
-    private string GetSeasonPassesOrVoteOptions(string key, int number) => _configVersionsByKey.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
+    private string GetConfigForPeriod(string key, int number) => _configVersionsByKey.GetValueOrDefault(key)?.FindLast(configVersion => configVersion.From <= number)?.List ?? _jsonByKey[key];
 
-    public T[] GetSeasonPassesOrVoteOptions<T>(string key, int number) => Json.Read<T[]>(GetSeasonPassesOrVoteOptions(key, number));
+    public T[] GetConfigForPeriod<T>(string key, int number) => Json.Read<T[]>(GetConfigForPeriod(key, number));
 
     /// <summary>
     /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
     /// pass or week on, because players are already using the current one. Older lists are kept for players with unpaid rewards.
     /// </summary>
-    public void StoreSeasonPassesAndVoteOptions(IDatabaseSession session, DateTime now)
+    public void StoreConfigHistory(IDatabaseSession session, DateTime now)
     {
         foreach (var (key, days) in PeriodDaysByConfigKey)
         {
-            var (next, currentList) = (DateCalculator.DayIndex(now) / days + 1, _jsonByKey[key]);
-            var listVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<PeriodicConfigVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
-            if (listVersions.LastOrDefault()?.List == currentList) continue;
-            listVersions.RemoveAll(listVersion => listVersion.From >= next);
-            if (listVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) listVersions[^1] = last with { List = currentList };
-            else listVersions.Add(new(listVersions.Count == 0 ? 0 : next, currentList));
-            session.SetDatabaseMetadata(key, Json.Write(listVersions));
+            var (next, currentList) = (DayAndWeekCalculator.DayIndex(now) / days + 1, _jsonByKey[key]);
+            var configVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ConfigListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            if (configVersions.LastOrDefault()?.List == currentList) continue;
+            configVersions.RemoveAll(configVersion => configVersion.From >= next);
+            if (configVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) configVersions[^1] = last with { List = currentList };
+            else configVersions.Add(new(configVersions.Count == 0 ? 0 : next, currentList));
+            session.SetDatabaseMetadata(key, Json.Write(configVersions));
         }
     }
 

@@ -17,7 +17,7 @@ public static class TournamentTeams
     public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamGroupID, team);
 
     /// <summary>Every fourth team races late in the day, so that a player always finds opponents.</summary>
-    private const int EveryNthTeamRacesAtDayEnd = 4;
+    private const int DaysBetweenEveningRaces = 4;
 
     /// <summary>The longest time that a match can take.</summary>
     private static readonly TimeSpan MaxRaceDuration = TimeSpan.FromMinutes(10);
@@ -38,7 +38,7 @@ public static class TournamentTeams
         if (elapsedDays is <= 0 or >= 1) return elapsedDays <= 0 ? 0 : RacesPerDay;
         var hours = new Dice("hours", tournament, team, day);
         var first = 0.7 * hours.Next();
-        var second = (team + day) % EveryNthTeamRacesAtDayEnd == 0 ? 1 : first + (1 - first) * hours.Next();
+        var second = (team + day) % DaysBetweenEveningRaces == 0 ? 1 : first + (1 - first) * hours.Next();
         return (first <= elapsedDays ? 1 : 0) + (second <= elapsedDays ? 1 : 0);
     }
 

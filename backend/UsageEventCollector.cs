@@ -53,7 +53,7 @@ public static class UsageEventCollector
     }
 
     private static DateTime GetFirstEventTime(IDatabaseSession session, string player, string source) =>
-        DateCalculator.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
+        DayAndWeekCalculator.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
     /// <summary>
     /// <see cref="MaxTotalCharacters"/> limits the total length of a player's stored events. <see cref="OverheadCharactersPerEvent"/>
@@ -94,9 +94,9 @@ public static class UsageEventCollector
 
     private static void Store(IDatabaseSession session, string player, string source, StoredUsageEvent entry) =>
         session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source,
-            DateCalculator.ToMilliseconds(entry.At), entry.Type, entry.Session, entry.Body);
+            DayAndWeekCalculator.ToMilliseconds(entry.At), entry.Type, entry.Session, entry.Body);
 
-    private const int MaxLogsPerCall = 101;
+    private const int MaxLogEntriesPerRequest = 101;
 
     /// <summary>Stores the game's logs with the usage events. The logs of players who haven't consented are ignored.</summary>
     public static void Log(ServerFunctionCall call, string source, List<AnalyticsLog> logs)
@@ -104,9 +104,9 @@ public static class UsageEventCollector
         var (session, player) = (call.Session, call.Player.Id);
         if (FindSigningKey(session, player, source) == null) return;
         var (timeMs, addedTextLength) = (call.NowMs, 0);
-        foreach (var log in logs.Take(MaxLogsPerCall).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
+        foreach (var log in logs.Take(MaxLogEntriesPerRequest).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
         {
-            Store(session, player, source, new(DateCalculator.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
+            Store(session, player, source, new(DayAndWeekCalculator.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
             addedTextLength += log.json.Length;
         }
         DeleteOldEvents(session, player, addedTextLength);
@@ -126,7 +126,7 @@ public static class UsageEventCollector
     public static List<StoredUsageEvent> All(IDatabaseSession session) => session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
 
     private static StoredUsageEvent Read(System.Data.Common.DbDataReader row) =>
-        new(DateCalculator.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
+        new(DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
     /// <summary>
     /// The key with which an installation signs its usage events; null if the installation is unknown. Also locks the

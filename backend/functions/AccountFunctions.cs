@@ -9,7 +9,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     {
         Language_SetPlayerLanguage(request);
         // The note about a restored career is deleted only now, because the answer to a login can get lost before the game has read it.
-        call.Player.Remove(PlayerRecordRepair.RestoredBackupAgeKey);
+        call.Player.Remove(PlayerRecordRepair.RestoredBackupAgeInHoursKey);
         var dilemma = call.Dilemmas;
         return new()
         {
@@ -17,8 +17,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
             Fee = RaceEntryFunctions.FindPaidFee(call.Player),
             HasLostRace = call.Player.Has(MatchBackend.InterruptedRaceKey),
             State = (int)RaceResultProcessor.GetResultProcessingState(call.Player),
-            HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
-            UnreadResult = call.Player.Has(RaceResultProcessor.UnreadResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.SettledResultKey) : null,
+            HasImprovedParts = call.Player.GetFlag(CarPartFunctions.HasImprovedPartsKey),
+            UnreadResult = call.Player.Has(RaceResultProcessor.HasUnreadRaceResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.ProcessedRaceResultKey) : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
     }
@@ -41,11 +41,11 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
-        var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardUnlocksVersion };
+        var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardCatalogueVersion };
         // Store the cards' new version number only when no car has a locked card any more. If the game is
         // closed before it has replaced such a card, it is told about the update again at its next start.
         if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsItemUnlocked(call.Content, card)))
-            call.Player.Set(CardCatalogueVersionKey, call.Content.CardUnlocksVersion);
+            call.Player.Set(CardCatalogueVersionKey, call.Content.CardCatalogueVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(neededCards.Select(call.GiveInventoryItem).OfType<ItemInstance>());
         result.Items.AddRange(call.GiveUnlockedCards());
@@ -60,21 +60,21 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
                 call.Player.Revoke(item);
     }
 
-    private const string PlayedVersionKey = "$playedVersion";
+    private const string LastPlayedGameVersionKey = "$playedVersion";
 
     /// <summary>Stores which version of the game plays this career. Games call this only if their version may still be used.</summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
-        call.Player.Set(PlayedVersionKey, GetServerGameVersion(call));
+        call.Player.Set(LastPlayedGameVersionKey, GetServerGameVersion(call));
     }
 
     private static string GetServerGameVersion(ServerFunctionCall call) => TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
 
-    public static bool IsCareerFromNewerVersion(ServerFunctionCall call) => IsNewer(call.Player.Get(PlayedVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
+    public static bool IsCareerFromNewerVersion(ServerFunctionCall call) => IsNewer(call.Player.Get(LastPlayedGameVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
 
-    public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string otherVersion) =>
-        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, PlayedVersionKey) is [var playedVersion] && IsNewer(playedVersion.Trim('"'), otherVersion);
+    public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string serverVersion) =>
+        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, LastPlayedGameVersionKey) is [var playedVersion] && IsNewer(playedVersion.Trim('"'), serverVersion);
 
     private const int TokenRewardForGameUpdate = 10;
     private const string NewestPlayedGameVersionKey = "$newestVersion";
@@ -112,14 +112,14 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request) =>
         call.Player.Set("NewUserFlag", request.NewUser);
 
-    private const string ReportedNamesKey = "$reported";
+    private const string NamesReportedByPlayerKey = "$reported";
     public const string NameChangeRecordKey = "$paidName";
 
     /// <summary>
     /// Whether the data under a key is kept when the player starts a new
     /// career: data of the account, and data that concerns other players.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or DeletionTimeKey or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedNamesKey or NameChangeRecordKey
+    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or DeletionTimeKey or MatchBackend.FriendListStorageKey or FriendFunctions.ReferrerKey or NamesReportedByPlayerKey or NameChangeRecordKey
         or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || FriendGroupFunctions.IsGroupKey(key);
 
     /// <summary>
@@ -128,11 +128,11 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public void ResetProgress()
     {
-        foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
+        foreach (var item in call.Player.Items.Where(item => !VipMembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
         var name = call.Player.Name;
         call.Player.Clear(IsAccountData);
-        NewAccount.Fill(call, isNewcomer: true);
+        NewAccount.Fill(call, shouldStartTutorial: true);
         // Delete the stored team name. A new name only costs tokens if it replaces a stored
         // one, so the name that the player chooses in the tutorial of his new career is free.
         call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Name = "";
@@ -183,7 +183,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Session.LockPlayerRecord(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         // After each change of name, the player can be reported again, even if he goes back to a name that was hidden.
-        var (reportedNames, change) = (call.Player.Get<List<string>>(ReportedNamesKey), other.Get<NameChangeRecord>(NameChangeRecordKey).Changes);
+        var (reportedNames, change) = (call.Player.Get<List<string>>(NamesReportedByPlayerKey), other.Get<NameChangeRecord>(NameChangeRecordKey).Changes);
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
@@ -224,12 +224,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
 
     /// <summary>Whether the account is due for deletion: the time in which the player could still keep it is over.</summary>
     public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
-        player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime && dueTime <= DateCalculator.ToMilliseconds(now);
+        player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
 
     public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
     [
         .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTimeKey}'", row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= DateCalculator.ToMilliseconds(now)).Select(entry => entry.Player).Order(StringComparer.Ordinal),
+            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= DayAndWeekCalculator.ToMilliseconds(now)).Select(entry => entry.Player).Order(StringComparer.Ordinal),
     ];
 
     // ---- settings ----

@@ -22,17 +22,17 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
     public SponsorAdvert Advert_NextCard()
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
-        var sponsorCard = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
+        var advertViewingState = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
-        sponsorCard.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
-        return new() { sponsor = sponsorCard.Count++ % SponsorCount, seconds = AdvertDurationSeconds };
+        advertViewingState.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
+        return new() { sponsor = advertViewingState.Count++ % SponsorCount, seconds = AdvertDurationSeconds };
     }
 
     /// <summary>
     /// Uses up the advert (a sponsor's card) that the player has watched to its end, so that each advert
     /// counts only once. Returns false if there is none.
     /// </summary>
-    public static bool TryUseWatchedAdvert(ServerFunctionCall call)
+    public static bool TryRedeemWatchedAdvert(ServerFunctionCall call)
     {
         var advertViewingState = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
         if (advertViewingState.EndsAt < 0 || advertViewingState.EndsAt > call.NowMs) return false;
@@ -47,7 +47,7 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
         if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
         var reply = new RetentionAdvertWatchResponse();
-        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseWatchedAdvert(call))
+        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryRedeemWatchedAdvert(call))
         {
             reply.claimed = true;
             reply.rewards = call.GivePrize(next.rewards);
@@ -60,10 +60,10 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
 }
 
 /// <summary>Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.</summary>
-public static class PaymentMethodRules
+public static class PaymentByAdvertRules
 {
-    public static void RefuseAdvertAsPayment(bool isAdvertWatched)
+    public static void RefuseAdvertAsPayment(bool isPaidByAdvert)
     {
-        if (isAdvertWatched) throw new RefusedException("This game has no adverts.");
+        if (isPaidByAdvert) throw new RefusedException("This game has no adverts.");
     }
 }

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The server functions for car parts: building, fitting and repairing them.</summary>
 public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunctions
 {
-    public const string PartImprovedKey = "$improved";
+    public const string HasImprovedPartsKey = "$improved";
 
     private PlayfabPartsResult CreateReply(bool money = false, bool tokens = false,
         bool materials = false, RecycledDevItem? recycled = null) => new()
@@ -69,13 +69,13 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
-        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         var type = Type(request.PartId);
         var buildJob = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (buildJob.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, buildJob.Level)!.RushCost);
-            buildJob.EndTime = FactoryRushRules.GetShortenedEndTime(buildJob.EndTime, call.NowMs);
+            buildJob.EndTime = BuildTimeReductionRules.GetShortenedEndTime(buildJob.EndTime, call.NowMs);
         }
         return CreateReply(tokens: true);
     }
@@ -93,7 +93,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
                 throw new RefusedException("You haven't unlocked this level yet.");
             for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
         }
-        var paid = call.PayMaterials(price);
+        var paid = call.ChargeMaterials(price);
         department.Level += request.NumberOfLevels;
         return CreateReply(tokens: paid, materials: true);
     }
@@ -158,7 +158,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     /// </summary>
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
-        if (call.Player.GetFlag(PartImprovedKey)) return CreateReply();
+        if (call.Player.GetFlag(HasImprovedPartsKey)) return CreateReply();
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
@@ -167,7 +167,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
         foreach (var wornPart in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
             (wornPart.performanceDamage, wornPart.reliabilityDamage) = (0, 0);
-        call.Player.Set(PartImprovedKey, true);
+        call.Player.Set(HasImprovedPartsKey, true);
         return CreateReply();
     }
 }

@@ -37,7 +37,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         progress.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
-        call.Player.Set(RaceResultProcessor.ChampionshipRaceCountKey, 0);
+        call.Player.Set(RaceResultProcessor.DrivenChampionshipRaceCountKey, 0);
 
         (reply.Data, reply.CarParts) = (progress, call.Parts);
         return reply;

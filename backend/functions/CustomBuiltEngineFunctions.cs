@@ -39,7 +39,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
             });
         var tournamentId = TournamentSchedule.At(call.Now).ID;
         if (engine.Data.TournamentID == tournamentId) return engine;
-        if (engine.Data.TournamentID >= 0 && SeasonPassAndTournamentArchive.ArchivePreviousAndRestoreNext(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
+        if (engine.Data.TournamentID >= 0 && SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
         {
             engine.Data = storedEngineData;
             return engine;
@@ -83,7 +83,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         if (staff > FactoryFunctions.GetUnassignedStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
-        call.PayMaterials(node.DevItems);
+        call.ChargeMaterials(node.DevItems);
         engine.Building = new() { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.MinutesFromNow(node.Time) };
         return CreateReply(paid: true);
     }

@@ -97,7 +97,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
             || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
             || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)
-        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State));
+        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State));
 
     /// <summary>
     /// Whether a value meets a dilemma's condition. The condition's comparison is a number:
@@ -130,7 +130,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var winPrize = call.Content.GetWinPrize(call.CareerProgress);
         var driversByRating = call.CurrentTeam.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
-                ? DriverRules.GetOverallRating(call.Content, driver.ItemId, owned.State) : 0).ToArray();
+                ? DriverCareerRules.GetOverallRating(call.Content, driver.ItemId, owned.State) : 0).ToArray();
         var subjectDriver = template.sender switch { Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0], _ => null };
         return new()
         {

@@ -24,7 +24,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     };
 
     private ContractBalanceData GetContractTerms(Owned<DriverCardState> driver) =>
-        DriverRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
+        DriverCareerRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
     private bool HasContractCooldown(string driver) =>
         call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
@@ -83,10 +83,10 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             throw new RefusedException("You can't offer a better car yet.");
 
         var row = GetContractTerms(driver);
-        if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
+        if (call.Player.Money < DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
             throw new RefusedException("You don't have enough money.");
 
-        var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
+        var rating = DriverCareerRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
@@ -121,22 +121,22 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             || rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call))
         {
             // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
-            if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending) return CreateReply(driver);
+            if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverCareerRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending) return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
         if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } driverInCar) throw new RefusedException("The driver to replace isn't in one of your cars.");
         if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
-        var staffCount = row.Staff[staff];
-        if (staffCount > FactoryFunctions.GetUnassignedStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
+        var requiredStaffCount = row.Staff[staff];
+        if (requiredStaffCount > FactoryFunctions.GetUnassignedStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
-        call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
+        call.Player.Pay(CurrencyType.Money, DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
 
         driver.State.Contract = new()
         {
-            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = staffCount,
+            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = requiredStaffCount,
             Length = Length(length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
@@ -173,7 +173,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (contract.Length == 0) contract.Length = Length(-1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
-            var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
+            var cost = DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
             var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.GetAffordableFee(cost, call.Player.Money, call.Player.Tokens);
             if (!driver.State.IsWillingToRenewContract && price == cost) throw new RefusedException("This driver wants to negotiate a new contract.");
             call.Player.Pay(CurrencyType.Money, price);
@@ -198,14 +198,14 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     // ---- levels ----
 
     private int Overall(Owned<DriverCardState> driver) =>
-        DriverRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State);
+        DriverCareerRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State);
 
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.CurrentTeam.Drivers[request.DriverIndex].ItemId);
-        if (!DriverRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
-        var purchasedExperience = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
+        if (!DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
+        var purchasedExperience = DriverCareerRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += purchasedExperience;
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
@@ -213,16 +213,16 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     /// <summary>
     /// A driver's level-up costs nothing in the tutorial steps just before the one with <see cref="LevelUpTutorialStepId"/>.
-    /// <see cref="FreeLevelUpTutorialStepCount"/> is the number of these steps.
+    /// <see cref="FreeLevelUpPeriodInSteps"/> is the number of these steps.
     /// </summary>
-    private const int LevelUpTutorialStepId = 320200485, FreeLevelUpTutorialStepCount = 10;
+    private const int LevelUpTutorialStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
 
     private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
-        return now < last && last - now <= FreeLevelUpTutorialStepCount;
+        return now < last && last - now <= FreeLevelUpPeriodInSteps;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
@@ -231,7 +231,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var overall = Overall(driver);
         var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!;
         var level = driver.State.Level;
-        if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
+        if (level >= DriverCareerRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
         if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
         CheckSkillPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
@@ -244,7 +244,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.Level++;
         driver.State.IsWillingToRenewContract = false;    // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
-            && call.Random.Chance(DriverRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.HeadquartersBonuses))) driver.State.TraitLevel++;
+            && call.Random.Chance(DriverCareerRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.HeadquartersBonuses))) driver.State.TraitLevel++;
         UpdateDriverInTeam(driver);
         return new()
         {

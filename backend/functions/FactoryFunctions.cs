@@ -6,10 +6,10 @@ namespace Backend;
 public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunctions
 {
     public static HeadquartersResponse CreateReply(ServerFunctionCall call, bool money = true, bool tokens = false,
-        ProjectBuiltData? builtProject = null) => new()
+        ProjectBuiltData? newlyBuiltProject = null) => new()
         {
             HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-            ProjectBuiltData = builtProject,
+            ProjectBuiltData = newlyBuiltProject,
         };
 
     public static int GetUnassignedStaffCount(ServerFunctionCall call) => StaffRules.GetUnassignedStaffCount(call.Content, call.Headquarters, call.Parts,
@@ -24,15 +24,15 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsUnnamed: true } engineer)
-            engineer.profileData = RaceEngineerFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
+            engineer.profileData = EngineerHiringFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
         return CreateReply(call, money: false);
     }
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
-        var builtProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
+        var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
-        if (headquarters.IsUpgrading) return CreateReply(call, builtProject: builtProject);
+        if (headquarters.IsUpgrading) return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
         var rows = call.Content.Headquarters.levelData;
         if (headquarters.HQLevel >= rows.Length) throw new RefusedException("The factory has reached its highest level.");
         if (rows[headquarters.HQLevel].UnlocksAtTier > call.CareerProgress.Series)
@@ -41,19 +41,19 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
         (headquarters.IsUpgrading, headquarters.UpgradeTime) = (true, call.MinutesFromNow(row.UpgradeTime));
-        return CreateReply(call, builtProject: builtProject);
+        return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
     {
-        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, FactoryRushRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
-            headquarters.UpgradeTime = FactoryRushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
+            call.Player.Pay(CurrencyType.Tokens, BuildTimeReductionRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
+            headquarters.UpgradeTime = BuildTimeReductionRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, builtProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
+        return CreateReply(call, tokens: true, newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
@@ -76,25 +76,25 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
-        var builtProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
+        var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
             var engineerProfiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses)).Select(profile => RaceEngineerFunctions.CreateApplicant(call, RaceEngineerFunctions.Profile(profile)))];
-            headquarters.ApplicantRefreshTime = call.MinutesFromNow(RaceEngineerFunctions.ApplicantRefreshMinutes - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
+            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses)).Select(profile => EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.Profile(profile)))];
+            headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerHiringFunctions.ApplicantRefreshMinutes - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
-        return CreateReply(call, money: false, builtProject: builtProject);
+        return CreateReply(call, money: false, newlyBuiltProject: newlyBuiltProject);
     }
 
     // ---- projects ----
 
     public HeadquartersResponse Projects_StartProject(RequestStartProject request)
     {
-        var builtProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
+        var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
-            || headquarters.CompletedProjects.Contains(request.ProjectID)) return CreateReply(call, builtProject: builtProject);
+            || headquarters.CompletedProjects.Contains(request.ProjectID)) return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
         CheckFactoryUnlocked(call);
         if (headquarters.ProjectInProgress != null) throw new RefusedException("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
@@ -111,18 +111,18 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
             ProjectID = project.id, StaffAllocated = staff,
             EndTime = call.MinutesFromNow(project.buildTimeMins)
         };
-        return CreateReply(call, builtProject: builtProject);
+        return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
     {
-        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, FactoryRushRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
-            project.EndTime = FactoryRushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
+            call.Player.Pay(CurrencyType.Tokens, BuildTimeReductionRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
+            project.EndTime = BuildTimeReductionRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, builtProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
+        return CreateReply(call, tokens: true, newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
 
     // ---- materials ----

@@ -10,13 +10,13 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
 {
     public const string ReferrerKey = "$referrer";
     private const string RoomInvitationsKey = "$invitations";
-    private const int MaxInvitations = 20;
+    private const int MaxReceivedInvitations = 20;
 
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
     public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
 
     public List<FriendData> Friends_GetFriendsData() => [.. MatchBackend.GetFriends(call.Player)
-        .Select(friendRecord => PlayerRecord.Find(call.Session, friendRecord.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
+        .Select(friendEntry => PlayerRecord.Find(call.Session, friendEntry.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
             PlayfabID = friend.Id, DisplayName = friend.NameForOthers, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
             Series = friend.CareerProgress.Series, LastLogin = GetLastSeenTime(friend), FacebookID = friend.Id,
@@ -27,7 +27,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     {
         var lastSessionUseTime = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
         var lastLogin = player.LastLogin ?? player.CreationTime;
-        return lastSessionUseTime > DateCalculator.ToMilliseconds(lastLogin) ? DateCalculator.FromMilliseconds(lastSessionUseTime) : lastLogin;
+        return lastSessionUseTime > DayAndWeekCalculator.ToMilliseconds(lastLogin) ? DayAndWeekCalculator.FromMilliseconds(lastSessionUseTime) : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>
@@ -40,7 +40,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         var invitations = friend.Get<List<Invitation>>(RoomInvitationsKey);
         invitations.RemoveAll(entry => entry.Sender == call.Player.Id);
         invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
-        if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
+        if (invitations.Count > MaxReceivedInvitations) invitations.RemoveAt(0);
         friend.Save();
     }
 
@@ -85,15 +85,15 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         call.Session.LockPlayerRecord(id);
         if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals) return;
         friend.Set(ReferralCountKey, referralCount + 1);
-        friend.Get<List<string>>(ReferralPay.Key).Add(call.Player.Name);
+        friend.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey).Add(call.Player.Name);
         friend.Save();
     }
 
     /// <summary>Pays the player for the friends whom he has brought to the game, and tells him who they are.</summary>
-    public ReferralPay Friends_CollectReferralPay()
+    public ReferralRewardsReply Friends_CollectReferralPay()
     {
-        var referredNames = call.Player.Get<List<string>>(ReferralPay.Key);
-        var pay = new ReferralPay { Friends = [.. referredNames] };
+        var referredNames = call.Player.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey);
+        var pay = new ReferralRewardsReply { Friends = [.. referredNames] };
         referredNames.Clear();
         var reward = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
         if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GivePrize(reward.rewards))];

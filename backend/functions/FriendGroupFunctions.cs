@@ -9,7 +9,7 @@ namespace Backend;
 public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroupFunctions
 {
     private const string GroupMembershipKey = "$memberOf", GroupInvitationsKey = "$groupInvitations";
-    private const int MaxInvitations = 20;
+    private const int MaxReceivedInvitations = 20;
 
     private const string GroupKeyPrefix = "$group:";
     private static string GetGroupKey(string id) => GroupKeyPrefix + id;
@@ -78,13 +78,13 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     public void Groups_InviteToGroup(RequestInviteFriendToGroup request)
     {
         GetGroupIfMember(request.GroupId);
-        if (!MatchBackend.GetFriends(call.Player).Exists(knownPlayer => knownPlayer.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
+        if (!MatchBackend.GetFriends(call.Player).Exists(friendEntry => friendEntry.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<string>>(GroupInvitationsKey);
         invitations.Remove(request.GroupId);
         invitations.Add(request.GroupId);
-        if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
+        if (invitations.Count > MaxReceivedInvitations) invitations.RemoveAt(0);
         friend.Save();
     }
 

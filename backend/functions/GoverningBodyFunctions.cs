@@ -8,9 +8,9 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
     {
         if (request.ChoiceIndex is not (0 or 1)) throw new RefusedException("Choose one of the two options.");
-        if (call.Now < DateCalculator.GetWeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
-        if (call.Player.Statistics[PlayerStatistics.VoteToBanStrategyA] + call.Player.Statistics[PlayerStatistics.VoteToBanStrategyB] > 0) return;
-        var option = request.ChoiceIndex == 0 ? PlayerStatistics.VoteToBanStrategyA : PlayerStatistics.VoteToBanStrategyB;
+        if (call.Now < DayAndWeekCalculator.GetWeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
+        if (call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionA] + call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionB] > 0) return;
+        var option = request.ChoiceIndex == 0 ? PlayerStatistics.StrategyBanVotesForOptionA : PlayerStatistics.StrategyBanVotesForOptionB;
         call.Player.Statistics.Set(option, 1);
         call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
     }
@@ -25,12 +25,12 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
         {
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
-            var strategiesBannedByPlayers = GoverningBody.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
-            if (strategiesBannedByPlayers.Count >= GoverningBody.MaxStrategiesBannedByPlayers && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
-            call.Player.Statistics.Set(PlayerStatistics.StrategyBansByPlayerKey, 1, call.Week + 1);
+            var strategiesBannedByPlayers = WeeklyStrategyBans.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
+            if (strategiesBannedByPlayers.Count >= WeeklyStrategyBans.MaxStrategiesBannedByPlayers && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
-        var end = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(call.Week + 2));
+        var end = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 2));
         if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);
         (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat) = (end, request.StratId ?? "");
     }

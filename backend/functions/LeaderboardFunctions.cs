@@ -10,7 +10,7 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
 
     private League OwnLeague => call.Player.Get<League>("$league");
 
-    private List<int> WeeksWithPaidPrize => LeaderboardPrizePayments.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private List<int> WeeksWithPaidPrize => LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
     private int FindWeekWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], WeeksWithPaidPrize);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
@@ -18,7 +18,7 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
         var (tier, week) = (OwnLeague.Tier, FindWeekWithUnpaidPrize());
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
-        if (call.Now < DateCalculator.GetLeaderboardPrizeTime(week))
+        if (call.Now < DayAndWeekCalculator.GetLeaderboardPrizeTime(week))
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
@@ -36,7 +36,7 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
         var (league, week) = (OwnLeague, FindWeekWithUnpaidPrize());
-        if (week < 0 || call.Now < DateCalculator.GetLeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
+        if (week < 0 || call.Now < DayAndWeekCalculator.GetLeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var prizes = SeasonPrizes.FromResults(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
         WeeksWithPaidPrize.Add(week);

@@ -75,19 +75,19 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
         if (RaceResultProcessor.Waiting(call) != null) RaceResultProcessor.SettleLastRace(call);
-        (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, DateCalculator.DayIndex(DateCalculator.FromMilliseconds(ticket.Started)));
+        (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
-        call.Player.Set(RaceResultProcessor.RaceOutcomeKey, outcome);
+        call.Player.Set(RaceResultProcessor.UnprocessedRaceResultKey, outcome);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
         IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call),
         State = (int)GetResultProcessingState(call.Player),
-        HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
+        HasImprovedParts = call.Player.GetFlag(CarPartFunctions.HasImprovedPartsKey),
     };
 
     /// <summary>
@@ -112,12 +112,12 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
 
     public PostRaceCareerUpdateReply PostRace_DoPostRaceTicks()
     {
-        var careerUpdate = RaceResultProcessor.SettleLastRace(call).TicksResult;
+        var changedCareerData = RaceResultProcessor.SettleLastRace(call).TicksResult;
         return new()
         {
-            driverContracts = careerUpdate.driverContracts, DriverContractCooldown = careerUpdate.DriverContractCooldown,
-            DilemmaRaces = careerUpdate.DilemmaRaces,
-            headquarters = careerUpdate.headquarters, carParts = careerUpdate.carParts, sponsor = careerUpdate.sponsor, seasonPass = careerUpdate.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
+            driverContracts = changedCareerData.driverContracts, DriverContractCooldown = changedCareerData.DriverContractCooldown,
+            DilemmaRaces = changedCareerData.DilemmaRaces,
+            headquarters = changedCareerData.headquarters, carParts = changedCareerData.carParts, sponsor = changedCareerData.sponsor, seasonPass = changedCareerData.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
         };
     }
 
@@ -125,7 +125,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     public void PostRace_SetResultStateToProcessed()
     {
         RaceResultProcessor.SettleLastRace(call);
-        call.Player.Remove(RaceResultProcessor.UnreadResultKey);
+        call.Player.Remove(RaceResultProcessor.HasUnreadRaceResultKey);
     }
 
     /// <summary>
@@ -145,6 +145,6 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
             if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
         }
-        return RaceEntryFunctions.ShouldCountForfeitForContracts(call, fee, ticket) ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
+        return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket) ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
     }
 }

@@ -48,7 +48,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         }
 
         result.HadRefund = RefundFee();
-        var fee = CreateFee(mode);
+        var fee = CalculateEntryFee(mode);
         (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
@@ -59,7 +59,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     }
 
     /// <exception cref="RefusedException">The player can't enter this kind of race now.</exception>
-    private PaidFee CreateFee(GameModes mode)
+    private PaidFee CalculateEntryFee(GameModes mode)
     {
         switch (mode)
         {
@@ -83,7 +83,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey) ? player.Get<PaidFee>(EntryFeeStorageKey) : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<JoinedMatch>(MatchBackend.CurrentMatchStorageKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey) ? player.Get<PaidFee>(EntryFeeStorageKey) : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,
@@ -118,7 +118,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
     public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) => WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
-        || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
+        || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverCareerRules.IsUnderContract(driver.State));
 
     /// <summary>
     /// Stores the earliest time at which the player can have driven all his races. Each new race adds
@@ -143,7 +143,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// begun, and the shortest time for such a race must have passed. Otherwise players
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
-    public static bool ShouldCountForfeitForContracts(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
+    public static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
     private int GetSecondsUntilNextRace() => (int)Math.Max(0, (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
 
@@ -191,12 +191,12 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (IsCallFromEarlierRace(call)) return;
         var progress = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
-        var isTrialRace = progress.Championship == ChampionshipData.TutorialChampionshipID && mode == GameModes.Championship;
-        if (!isTrialRace && mode != GameModes.PlayWithFriends) CheckFeePaid(call, mode);
+        var isTutorialRace = progress.Championship == ChampionshipData.TutorialChampionshipID && mode == GameModes.Championship;
+        if (!isTutorialRace && mode != GameModes.PlayWithFriends) CheckFeePaid(call, mode);
         var races = call.Content.Championship(progress.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new RefusedException("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !isTrialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
+        if (mode == GameModes.Championship && !isTutorialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new LastEnteredRace
         {
@@ -209,7 +209,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
             return;
         // The player may have been promoted since he paid, and races of the new championship cost more.
-        if (!isTrialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship && paidChampionship != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
+        if (!isTutorialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship && paidChampionship != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(RaceTicketStorageKey, new RaceEntryTicket
         {
             Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,

@@ -62,7 +62,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         _ => 0,
     };
 
-    private const int QualifyingPowerRandomSpread = 6;
+    private const int MaxRandomQualifyingPowerChange = 6;
 
     /// <summary>
     /// The qualifying results. Their random numbers depend only on the race's ticket,
@@ -97,7 +97,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
                 var power = qualifyingPowerByCar[car] + GetTyreQualifyingPowerBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
                 carResults.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
-                    power + random.NextDeviation(QualifyingPowerRandomSpread)));
+                    power + random.NextDeviation(MaxRandomQualifyingPowerChange)));
             }
         }
 

@@ -91,7 +91,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
         }
         // The second reward of a day, which the player gets for watching an advert.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseWatchedAdvert(call))
+            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryRedeemWatchedAdvert(call))
         {
             reply.reward = call.GivePrize(adReward);
             reply.claimed = true;
@@ -115,13 +115,13 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
 
     /// <summary>The player's membership; null if he has none. If he has several, the one that lasts longest counts.</summary>
     public static ItemInstance? FindVipMembership(ServerFunctionCall call) =>
-        call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
+        call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership).MaxBy(item => VipMembershipRules.End(item.Expiration));
 
     private static VIPData GetVipMembershipType(ServerFunctionCall call, ItemInstance token) =>
         call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
 
     /// <summary>How many times faster the drivers of a player with a membership gain experience; 1 without one.</summary>
-    public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
+    public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership)
         .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
@@ -136,7 +136,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     public MembershipReward VIP_CollectReward()
     {
         if (FindVipMembership(call) is not { } token) return new();
-        var daysLeft = MembershipRules.GetDaysLeft(token.Expiration, call.Now);
+        var daysLeft = VipMembershipRules.GetDaysLeft(token.Expiration, call.Now);
         var isRewardDue = !GetCollectedVipRewardDays(call).Contains(daysLeft);
         if (isRewardDue)
         {
@@ -165,13 +165,13 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// </param>
     public static ItemInstance GiveVipMembership(ServerFunctionCall call, string id, string itemClass, DateTime? expiryTime)
     {
-        var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call).Contains(MembershipRules.GetDaysLeft(own.Expiration, call.Now));
-        foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
+        var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call).Contains(VipMembershipRules.GetDaysLeft(own.Expiration, call.Now));
+        foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && VipMembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
         GetCollectedVipRewardDays(call).Clear();
         call.Player.Remove(LastVipRewardDayKey);
-        if (isTodaysRewardPaid) MarkVipRewardAsCollected(call, MembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
+        if (isTodaysRewardPaid) MarkVipRewardAsCollected(call, VipMembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
         call.UpdatePlayerVipTags();
         return token;
     }

@@ -18,7 +18,7 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         var seasonPassId = call.Day / TitleData.SeasonPassDays;
         if (progress.seasonPassID == seasonPassId) return progress;
         if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
-        call.Player.Set(key, SeasonPassAndTournamentArchive.ArchivePreviousAndRestoreNext(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
+        call.Player.Set(key, SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
@@ -26,23 +26,23 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
     {
         if (progress.totalValue == 0) return;
         var seasonPass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
-        var end = DateCalculator.GetDayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
-        var isMember = HasVipMembershipAt(call, end) || HasVipMembershipAt(call, call.Now);
-        var settledSeasonPass = new SeasonPassPayout { Pass = progress.seasonPassID, Time = call.Now };
+        var end = DayAndWeekCalculator.GetDayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
+        var isVipMember = HasVipMembershipAt(call, end) || HasVipMembershipAt(call, call.Now);
+        var seasonPassPayout = new SeasonPassPayout { Pass = progress.seasonPassID, Time = call.Now };
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
             ClaimReward(progress.freeClaims, seasonPass.freeRewards, level);
-            if (isMember) ClaimReward(progress.premiumClaims, seasonPass.premiumRewards, level);
+            if (isVipMember) ClaimReward(progress.premiumClaims, seasonPass.premiumRewards, level);
         }
-        if (settledSeasonPass.Rewards > 0) call.Player.Set(SeasonPassPayoutStorageKey, settledSeasonPass);
+        if (seasonPassPayout.Rewards > 0) call.Player.Set(SeasonPassPayoutStorageKey, seasonPassPayout);
 
         void ClaimReward(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
             if (claims.Exists(claim => claim.level == level)) return;
             claims.Add(new() { level = level, timeUTCMS = call.NowMs });
             if (Pay(call, rewards[level]) is not { } givenReward) return;
-            settledSeasonPass.Rewards++;
-            settledSeasonPass.Given.Add(givenReward);
+            seasonPassPayout.Rewards++;
+            seasonPassPayout.Given.Add(givenReward);
         }
     }
 
@@ -52,9 +52,9 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
     /// </summary>
     public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerFunctionCall call)
     {
-        if (!call.Player.Has(SeasonPassPayoutStorageKey) || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } settledSeasonPass || settledSeasonPass.Time != call.Now) return [];
-        foreach (var givenReward in settledSeasonPass.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
-        return settledSeasonPass.Given;
+        if (!call.Player.Has(SeasonPassPayoutStorageKey) || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } seasonPassPayout || seasonPassPayout.Time != call.Now) return [];
+        foreach (var givenReward in seasonPassPayout.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
+        return seasonPassPayout.Given;
     }
 
     /// <summary>The rewards that a season pass paid automatically after its end. A news item tells the player about them.</summary>
@@ -65,7 +65,7 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         public List<GlobalPlayerResult> Given = [];
     }
 
-    private static bool HasVipMembershipAt(ServerFunctionCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
+    private static bool HasVipMembershipAt(ServerFunctionCall call, DateTime time) => call.Player.Valid(time).Exists(VipMembershipRules.IsMembership);
 
     private static GlobalPlayerResult? Pay(ServerFunctionCall call, SeasonPassReward[] rewards)
     {

@@ -46,14 +46,14 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
 
     public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
-        PaymentMethodRules.RefuseAdvertAsPayment(request.WatchAd);
+        PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
             if (!sponsor.raceComplete || !call.IsDue(sponsor.endTime)) throw new RefusedException("The sponsor's contract is still running.");
             var reward = FindObjective(sponsor.sponsorID).GetSeriesReward(call.CareerProgress.Series);
-            call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.HeadquartersBonuses));
-            call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.HeadquartersBonuses));
+            call.Player.Earn(CurrencyType.Money, reward.GetMoneyAtContractEnd(call.HeadquartersBonuses));
+            call.Player.Earn(CurrencyType.Tokens, reward.GetTokensAtContractEnd(call.HeadquartersBonuses));
             if (sponsor.tier + 1 < call.HeadquartersBonuses.GetSponsorSlotCount()) Open(sponsor, sponsor.tier + 1);
             else
             {

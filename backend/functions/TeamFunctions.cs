@@ -25,7 +25,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
             if (!call.CareerProgress.IsItemUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Refuse a banned strategy if the player has already paid for a race. Before that, he may choose it, because
             // the strategies are checked again when he pays. Races of friends cost nothing and allow all strategies.
-            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
+            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new RefusedException("That isn't a strategy.");
@@ -34,7 +34,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
 
     public static bool IsUsingBannedStrategy(ServerFunctionCall call)
     {
-        var bannedStrategies = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series);
+        var bannedStrategies = WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series);
         return call.CurrentTeam.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
     }
 
@@ -76,7 +76,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
     /// Updates the player's stored team after his cards have changed. It contains the
     /// drivers, strategies and engines of his two cars, and other players can see it.
     /// </summary>
-    public static void RefreshCardDetailsInTeam(ServerFunctionCall call)
+    public static void CopyCardUpgradesToTeam(ServerFunctionCall call)
     {
         var deck = call.CurrentTeam;
         Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
@@ -87,8 +87,8 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
-        var lentTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey) && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
-        var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, lentTeam);
+        var eventTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey) && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, eventTeam);
         return new()
         {
             RaceStats = new()

@@ -46,7 +46,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// </summary>
     public static TournamentRaceScore ScoreRace(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
     {
-        var day = TournamentSchedule.At(DateCalculator.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
         var table = call.Content.Points((GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
         var race = new TournamentRaceScore { Tournament = day.ID, Day = day.DayIndex, Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos) };
         call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points, day.ID);
@@ -67,7 +67,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// </summary>
     public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket)
     {
-        var day = TournamentSchedule.At(DateCalculator.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
         AddResult(call, new() { Tournament = day.ID, Day = day.DayIndex }, LastPlace);
     }
 
@@ -77,7 +77,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         var record = GetTournamentProgress(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = SeasonPassAndTournamentArchive.ArchivePreviousAndRestoreNext(call.Player, TournamentProgressKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, TournamentProgressKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
@@ -92,11 +92,11 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     {
         var today = TournamentSchedule.At(call.Now);
         if ((race.Tournament, race.Day) != (today.ID, today.DayIndex)) return;
-        foreach (var oldTag in call.Player.Tags.FindAll(IsTournamentPlayerTag)) call.Player.Tag(oldTag, false);
-        call.Player.Tag(CreateDailyRaceCountTag(call.Now, races), true);
+        foreach (var oldTag in call.Player.Tags.FindAll(IsRaceCountAccountTag)) call.Player.Tag(oldTag, false);
+        call.Player.Tag(CreateRaceCountAccountTag(call.Now, races), true);
     }
 
-    public static bool IsTournamentPlayerTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
+    public static bool IsRaceCountAccountTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
     public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
@@ -118,7 +118,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
     }
 
-    public static string CreateDailyRaceCountTag(DateTime now, int races)
+    public static string CreateRaceCountAccountTag(DateTime now, int races)
     {
         var today = TournamentSchedule.At(now);
         return $"T_{today.ID}_{today.DayIndex}_{races}";
@@ -126,7 +126,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
 
     // ---- prizes ----
 
-    private static List<int> GetTournamentsWithPaidPrize(ServerFunctionCall call) => LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, GetTournamentProgress(call.Player).LastCollectedTournamentID);
+    private static List<int> GetTournamentsWithPaidPrize(ServerFunctionCall call) => LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, GetTournamentProgress(call.Player).LastCollectedTournamentID);
     private int FindTournamentWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
 
     public EndTournamentResults Tournament_GetResults()
@@ -188,7 +188,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
 
     // ---- tournament shop ----
 
-    public static TournamentStoreEntry[] GetOpenShops(ServerFunctionCall call)
+    public static TournamentStoreEntry[] GetStockOfOpenShops(ServerFunctionCall call)
     {
         var title = call.Server.TitleData;
         var current = TitleData.GetTournamentStores(call.Now);
@@ -199,7 +199,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
     public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerFunctionCall call, Predicate<TournamentStoreEntryCosts> isWanted)
     {
-        var offeredIds = GetOpenShops(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
+        var offeredIds = GetStockOfOpenShops(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts"),
             entry => isWanted(entry) && offeredIds.Contains(entry.id))
             ?? throw new RefusedException("This isn't in the tournament shop at the moment.");

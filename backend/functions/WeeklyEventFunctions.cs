@@ -9,8 +9,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     public const string LeaderboardName = "EventPoints", PlayerEventProgressKey = "EventData";
 
     /// <summary>The key under which a player's record stores the team that an event has lent him.</summary>
-    private const string TeamLentByEventKey = "EventTeam";
-    public const string LiveryLentByEventKey = "EventLiveryID";
+    private const string EventTeamKey = "EventTeam";
+    public const string EventLiveryIdKey = "EventLiveryID";
 
     private static EventData GetCurrentEvent(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
@@ -21,14 +21,14 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// How many seconds after the deadline the last races of an event may still begin. A player
     /// who has paid just before the deadline needs some time until his match begins.
     /// </summary>
-    private const int RaceStartGraceSeconds = 60;
+    private const int GraceSecondsAfterStartDeadline = 60;
 
     /// <summary>
     /// Whether a race of the event can still begin. On the last day, races have to begin
     /// some time before the end, so that nobody scores after the prizes have been paid.
     /// </summary>
     public static bool CanRaceBegin(ServerFunctionCall call) => Running(call.Server) != null && (EventSchedule.IsRunningTomorrow(GetCurrentEvent(call.Server), call.Now)
-        || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - RaceStartGraceSeconds) <= DateCalculator.GetNextDailyTickTime(call.Now));
+        || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - GraceSecondsAfterStartDeadline) <= DayAndWeekCalculator.GetNextDailyTickTime(call.Now));
 
     /// <summary>The ID of the current event, and a number that is different each time the event is held.</summary>
     public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server) => GetCurrentEvent(server) is var now ? (now.data.id, EventSchedule.GetOccurrenceNumber(now)) : default;
@@ -51,7 +51,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// event's race, but a manipulated game could give up free races until one goes well.
     /// </summary>
     public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket) =>
-        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay = DateCalculator.DayIndex(DateCalculator.FromMilliseconds(ticket.Started));
+        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
 
     // ---- Lent teams ----
 
@@ -64,7 +64,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0 && request.teamIndex < eventData.teamIds.Length
             ? Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => team.teamID == eventData.teamIds[request.teamIndex]) : null;
         if (team == null) throw new RefusedException("This team isn't part of the event.");
-        call.Player.Set(LiveryLentByEventKey, team.liveryID);
+        call.Player.Set(EventLiveryIdKey, team.liveryID);
         return LendTeam(call, team);
     }
 
@@ -75,7 +75,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             Drivers = [new() { ItemId = team.driversCar1[0] }, new() { ItemId = team.driversCar2[0] }],
             Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }], Engines = call.CurrentTeam.Engines,
         };
-        call.Player.Set(TeamLentByEventKey, lentTeam);
+        call.Player.Set(EventTeamKey, lentTeam);
         return lentTeam;
     }
 
@@ -85,19 +85,19 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public static void PrepareTeamForEvent(ServerFunctionCall call, EventChampionshipData eventData)
     {
-        if (!eventData.hasTeamSelect) call.Player.Remove(TeamLentByEventKey);
+        if (!eventData.hasTeamSelect) call.Player.Remove(EventTeamKey);
         else if (FindChosenTeam(call, eventData) is { } team) LendTeam(call, team);
         else throw new RefusedException("Choose a team first.");
     }
 
     private static EventSelectTeamData? FindChosenTeam(ServerFunctionCall call, EventChampionshipData eventData) =>
-        Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(LiveryLentByEventKey));
+        Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(EventLiveryIdKey));
 
     /// <summary>Whether the player races with a team that an event lends, instead of his own drivers and their strategies.</summary>
     public static bool IsRacingWithLentTeam(ServerFunctionCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
     /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
-    public static TeamSerialized? FindLentTeam(PlayerRecord player) => player.Has(TeamLentByEventKey) ? player.Get<TeamSerialized>(TeamLentByEventKey) : null;
+    public static TeamSerialized? FindLentTeam(PlayerRecord player) => player.Has(EventTeamKey) ? player.Get<TeamSerialized>(EventTeamKey) : null;
 
     // ---- Points and prizes ----
 
@@ -124,11 +124,11 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, race.EventPoints!.Value);
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
-        var playerEventHistory = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
+        var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
-        if (playerEventHistory.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
-        (playerEventHistory.lastPlayedEventID, playerEventHistory.lastPlayedLeaderboardVersion, playerEventHistory.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
-        (result.TotalPoints, result.EventDay) = (totalPoints, playerEventHistory.lastPlayedDay);
+        if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
+        (lastPlayedEvent.lastPlayedEventID, lastPlayedEvent.lastPlayedLeaderboardVersion, lastPlayedEvent.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
+        (result.TotalPoints, result.EventDay) = (totalPoints, lastPlayedEvent.lastPlayedDay);
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {
             // The player earns one star, the event currency, for each point.
@@ -159,18 +159,18 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public EventCosmeticRewards Event_CollectRewards()
     {
-        var playerEventHistory = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
+        var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         var prize = new EventCosmeticRewards();
-        if (playerEventHistory.collectedLeaderboardVersion == playerEventHistory.lastPlayedLeaderboardVersion
-            || Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == playerEventHistory.lastPlayedLeaderboardVersion) return prize;
-        playerEventHistory.collectedLeaderboardVersion = playerEventHistory.lastPlayedLeaderboardVersion;
-        if (FindChampionship(call.Content, playerEventHistory.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
+        if (lastPlayedEvent.collectedLeaderboardVersion == lastPlayedEvent.lastPlayedLeaderboardVersion
+            || Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == lastPlayedEvent.lastPlayedLeaderboardVersion) return prize;
+        lastPlayedEvent.collectedLeaderboardVersion = lastPlayedEvent.lastPlayedLeaderboardVersion;
+        if (FindChampionship(call.Content, lastPlayedEvent.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
         // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.
-        var paid = LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, 0);
-        if (paid.Contains(playerEventHistory.lastPlayedLeaderboardVersion)) return prize;
-        paid.Add(playerEventHistory.lastPlayedLeaderboardVersion);
+        var paid = LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, 0);
+        if (paid.Contains(lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
+        paid.Add(lastPlayedEvent.lastPlayedLeaderboardVersion);
 
-        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
+        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return prize;
         prize.Bracket = bracket.bracketType;

@@ -21,7 +21,7 @@ public sealed record ServiceOptions
     public int Port { get; init; }
 
     /// <summary>The host name under which players' games reach the service; null if only this machine may use it.</summary>
-    public string? Host { get; init; }
+    public string? PublicHostName { get; init; }
 
     /// <summary>The certificate for encrypted connections (HTTPS); null for plain HTTP.</summary>
     public ServiceCertificate? Certificate { get; init; }
@@ -120,7 +120,7 @@ public sealed class BackendService : IDisposable
         _webApplication = builder.Build();
         _webApplication.Run(ProcessRequest);
         _webApplication.StartAsync().GetAwaiter().GetResult();
-        Address = ServiceAddress.Create(options.Host ?? "127.0.0.1", new Uri(_webApplication.Urls.First()).Port, options.Certificate);
+        Address = ServiceAddress.Create(options.PublicHostName ?? "127.0.0.1", new Uri(_webApplication.Urls.First()).Port, options.Certificate);
     }
 
     /// <summary>
@@ -146,7 +146,7 @@ public sealed class BackendService : IDisposable
         kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
         kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
         // Without a host name, only this machine can connect.
-        if (_options.Host == null) kestrel.Listen(IPAddress.Loopback, _options.Port, ConfigureListener);
+        if (_options.PublicHostName == null) kestrel.Listen(IPAddress.Loopback, _options.Port, ConfigureListener);
         else kestrel.ListenAnyIP(_options.Port, ConfigureListener);
 
         void ConfigureListener(ListenOptions listenOptions)

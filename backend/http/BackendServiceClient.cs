@@ -14,7 +14,7 @@ public sealed class BackendServiceClient : IDisposable
     private readonly string _address;
     private readonly HttpClient _client;
 
-    private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), LongTimeout = TimeSpan.FromMinutes(10);
+    private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), AutomatedRunTimeout = TimeSpan.FromMinutes(10);
 
     /// <param name="address">The service's address, as the service prints it at its start.</param>
     /// <param name="shouldUseLongTimeout">Whether to wait up to ten minutes for a reply instead of 20 seconds. Used for automatic runs that nobody watches.</param>
@@ -22,7 +22,7 @@ public sealed class BackendServiceClient : IDisposable
     public BackendServiceClient(string address, bool shouldUseLongTimeout = false)
     {
         (_address, _client) = (address, ServiceAddress.CreateClient(address));
-        _client.Timeout = shouldUseLongTimeout ? LongTimeout : Timeout;
+        _client.Timeout = shouldUseLongTimeout ? AutomatedRunTimeout : Timeout;
     }
 
     public async Task<RequestResult<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class

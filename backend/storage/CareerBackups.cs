@@ -22,7 +22,7 @@ public sealed class CareerBackups : IDisposable
         ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
     ];
 
-    private static readonly string[] RestoredPlayerColumns = ["tags", "data_version", .. PlayerRecord.BalanceColumns];
+    private static readonly string[] RestoredPlayerColumns = ["tags", "data_version", .. PlayerRecord.CurrencyColumns];
 
     private readonly SqliteStorage _storage;
     private readonly TimeProvider _clock;

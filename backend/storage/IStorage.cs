@@ -52,7 +52,7 @@ public interface IDatabaseSession
     Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>How many statements of this transaction have changed something so far.</summary>
-    int WritesInTransaction { get; }
+    int WriteStatementCount { get; }
 
     /// <summary>
     /// Asks for the time of the storage's own clock, because the clocks of the services that share

@@ -17,8 +17,8 @@ public sealed partial class PlayerRecord
     public IReadOnlyList<ItemInstance> Items => _items ??= (_loadItems ?? PreparePlayerItemQuery(_database, Id))().ConvertAll(row => new ItemInstance
     {
         ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
-        PurchaseDate = row.PurchaseTime is { } purchaseTime ? DateCalculator.FromMilliseconds(purchaseTime) : null,
-        Expiration = row.ExpiryTime is { } expiryTime ? DateCalculator.FromMilliseconds(expiryTime) : null,
+        PurchaseDate = row.PurchaseTime is { } purchaseTime ? DayAndWeekCalculator.FromMilliseconds(purchaseTime) : null,
+        Expiration = row.ExpiryTime is { } expiryTime ? DayAndWeekCalculator.FromMilliseconds(expiryTime) : null,
         CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
     });
 
@@ -67,8 +67,8 @@ public sealed partial class PlayerRecord
         _ = Items;
         _items!.Add(item);
         _database.Execute("INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
-            Id, item.ItemInstanceId, itemId, itemClass, DateCalculator.ToMilliseconds(now), expiryTime is { } end
-                ? DateCalculator.ToMilliseconds(end) : null,
+            Id, item.ItemInstanceId, itemId, itemClass, DayAndWeekCalculator.ToMilliseconds(now), expiryTime is { } end
+                ? DayAndWeekCalculator.ToMilliseconds(end) : null,
             customData == null ? null : Json.Write(customData));
         return item;
     }

@@ -6,7 +6,7 @@ namespace Backend;
 public static class PlayerRecordRepair
 {
     /// <summary>The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.</summary>
-    public const string RestoredBackupAgeKey = "$restored";
+    public const string RestoredBackupAgeInHoursKey = "$restored";
 
     public const int NoBackupFound = -1;
 
@@ -41,7 +41,7 @@ public static class PlayerRecordRepair
         """, row => new[] { row.GetString(0), row.GetString(1) }, GetDamagedRecordIdRange(player).From, GetDamagedRecordIdRange(player).To);
 
     public static void StoreRestoredBackupAge(IDatabaseSession session, string player, int hours) => session.Execute(
-        "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, RestoredBackupAgeKey, Json.Write(hours));
+        "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, RestoredBackupAgeInHoursKey, Json.Write(hours));
 
     /// <summary>
     /// Whether all data that a login needs can be read. A career that a newer

@@ -23,7 +23,7 @@ public static class PlayerRecordValidator
         ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
         ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
         [WeeklyEventFunctions.PlayerEventProgressKey] = typeof(LastPlayedEvent),
-        [ReferralPay.Key] = typeof(List<string>),
+        [ReferralRewardsReply.ReferredFriendsKey] = typeof(List<string>),
         ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
         ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),
         ["LiveriesSelected"] = typeof(LiverySelections), ["LiveryID"] = typeof(int), ["NewUserFlag"] = typeof(bool),
@@ -36,8 +36,8 @@ public static class PlayerRecordValidator
         ["UserVersionData"] = typeof(UserVersionData), ["VIP"] = typeof(int),
         [RaceEntryFunctions.EntryFeeStorageKey] = typeof(PaidFee), [RaceEntryFunctions.RaceTicketStorageKey] = typeof(RaceEntryTicket),
         [RaceEntryFunctions.EarliestRaceEndStorageKey] = typeof(long),
-        [RaceResultProcessor.RaceOutcomeKey] = typeof(RaceOutcome), [RaceResultProcessor.SettledResultKey] = typeof(PostRaceProcessingResult),
-        [RaceResultProcessor.ChampionshipRaceCountKey] = typeof(int),
+        [RaceResultProcessor.UnprocessedRaceResultKey] = typeof(RaceOutcome), [RaceResultProcessor.ProcessedRaceResultKey] = typeof(PostRaceProcessingResult),
+        [RaceResultProcessor.DrivenChampionshipRaceCountKey] = typeof(int),
         ["$dilemma"] = typeof(DilemmaState), ["$trials"] = typeof(List<int>), ["$league"] = typeof(League),
     };
 

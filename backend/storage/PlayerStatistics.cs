@@ -8,16 +8,16 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(IDatabaseSession session, string player, DateTime now)
 {
-    public const string ReportsAboutPlayerName = "NameReports", MoneySpent = "Money Spent", VoteToBanStrategyA = "GMAOptionA", VoteToBanStrategyB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategyBansByPlayerKey = "GMABans";
+    public const string ReportsAboutPlayerName = "NameReports", MoneySpent = "Money Spent", StrategyBanVotesForOptionA = "GMAOptionA", StrategyBanVotesForOptionB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategiesBannedByPlayer = "GMABans";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
-            VoteToBanStrategyA, VoteToBanStrategyB];
+            StrategyBanVotesForOptionA, StrategyBanVotesForOptionB];
 
     public int GetVersion(string name) => GetVersion(name, now);
 
     public static int GetVersion(string name, DateTime now) => name == "Masters" ? TournamentSchedule.At(now).ID
-        : !Weekly.Contains(name) ? 0 : name is VoteToBanStrategyA or VoteToBanStrategyB ? DateCalculator.WeekIndex(now) : DateCalculator.GetLeaderboardWeekIndex(now);
+        : !Weekly.Contains(name) ? 0 : name is StrategyBanVotesForOptionA or StrategyBanVotesForOptionB ? DayAndWeekCalculator.WeekIndex(now) : DayAndWeekCalculator.GetLeaderboardWeekIndex(now);
 
     /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
     public IEnumerable<int> GetLeaderboardPeriodsWithScore(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
@@ -53,7 +53,7 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
     /// </summary>
     public void Clear()
     {
-        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, ReportsAboutPlayerName, VoteToBanStrategyA, VoteToBanStrategyB);
+        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, ReportsAboutPlayerName, StrategyBanVotesForOptionA, StrategyBanVotesForOptionB);
         _values = null;
     }
 

@@ -76,7 +76,7 @@ public sealed class PostgresStorage : IStorage
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
                 foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
                 foreach (var index in SqliteStorage.IndexStatements) session.Execute(index);
-                return PlayerRecord.AddMissingBalanceColumns(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
+                return PlayerRecord.AddMissingCurrencyColumns(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
             });
         }
         catch
@@ -177,18 +177,18 @@ public sealed class PostgresStorage : IStorage
         private readonly SortedSet<string> _lockedPlayers = new(StringComparer.Ordinal);
         private bool _hasBegunTransaction;
 
-        public int WritesInTransaction { get; private set; }
+        public int WriteStatementCount { get; private set; }
 
         public void Execute(string sql, params ReadOnlySpan<object?> values)
         {
-            WritesInTransaction++;
+            WriteStatementCount++;
             _pendingChanges.Add((sql, values.ToArray()));
         }
 
         public Func<DateTime> Time()
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
-            var timeQuery = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => DateCalculator.FromMilliseconds(row.GetInt64(0)));
+            var timeQuery = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)));
             return () => timeQuery()[0];
         }
 
@@ -262,7 +262,7 @@ public sealed class PostgresStorage : IStorage
             if (!_hasBegunTransaction && _pendingChanges.Count == 0) return;
             using var batch = CreateBatch(out _);
             // If nothing was changed, roll back instead of committing. That unlocks the players, too, but doesn't wait for the database's disk.
-            Add(batch, WritesInTransaction > 0 ? "COMMIT" : "ROLLBACK", []);
+            Add(batch, WriteStatementCount > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }
 

@@ -15,7 +15,7 @@ public static class SeasonPassAndTournamentArchive
     /// of the previous one, and returns his stored record of the new one. This is null,
     /// unless the new one already began once before, because the clock was wrong.
     /// </summary>
-    public static T? ArchivePreviousAndRestoreNext<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
+    public static T? SwapRecordsOnSeasonChange<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {
         var storedRecords = On<T>(player, name);
         storedRecords.Remove(to, out var targetRecord);

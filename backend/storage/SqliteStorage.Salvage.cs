@@ -64,7 +64,7 @@ public sealed partial class SqliteStorage
             FinishRepair();
             DeleteOldDamagedFiles();
             if (!TryOpen(_careerFile)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
-            return CreateNotice(damagedFile, hours, savedAndLostCareerCounts);
+            return CreateDataLossNotice(damagedFile, hours, savedAndLostCareerCounts);
         }
         catch
         {
@@ -144,7 +144,7 @@ public sealed partial class SqliteStorage
         }
     }
 
-    private StorageNotice? CreateNotice(string? damagedFile, int? hours, (int Saved, int Lost) careerCounts)
+    private StorageNotice? CreateDataLossNotice(string? damagedFile, int? hours, (int Saved, int Lost) careerCounts)
     {
         var recoveryText = hours == null ? "start over, because there is no copy" : $"were restored from a copy that is {hours} h old";
         if (damagedFile == null) return new($"The career file was missing. All careers {recoveryText}.", null, hours);

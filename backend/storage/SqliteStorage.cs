@@ -126,7 +126,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             {
                 Execute(Schema);
                 RunTransaction(_ => Upgrade());
-                RunTransaction(_ => PlayerRecord.AddMissingBalanceColumns(this, "SELECT name FROM pragma_table_info('players')"));
+                RunTransaction(_ => PlayerRecord.AddMissingCurrencyColumns(this, "SELECT name FROM pragma_table_info('players')"));
                 return true;
             }
         }
@@ -226,7 +226,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
                     throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
                 throw CreateException(error);
             }
-            change = WritesInTransaction > 0 ? ++_changeCount : _changeCount;
+            change = WriteStatementCount > 0 ? ++_changeCount : _changeCount;
         }
         WaitForDisk(change);
         return result;
@@ -234,7 +234,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
 
     private T RunTransaction<T>(Func<IDatabaseSession, T> work)
     {
-        WritesInTransaction = 0;
+        WriteStatementCount = 0;
         PrepareCommand("BEGIN IMMEDIATE", []).ExecuteNonQuery();
         try
         {
@@ -316,7 +316,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
 
     public void Execute(string sql, params ReadOnlySpan<object?> values)
     {
-        WritesInTransaction++;
+        WriteStatementCount++;
         PrepareCommand(sql, values).ExecuteNonQuery();
     }
 
@@ -334,7 +334,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         return () => Query(sql, read, valuesCopy);
     }
 
-    public int WritesInTransaction { get; private set; }
+    public int WriteStatementCount { get; private set; }
 
     public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 

@@ -38,7 +38,7 @@ public sealed class App : Component
     private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mHasShownError;
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
-    private SaveMonitor? mChangeMonitorDuringPause;
+    private SaveMonitor? mUnexpectedChangeMonitor;
     private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null);
     private double mLastRestartGameTimeSec = -1;
 
@@ -89,7 +89,7 @@ public sealed class App : Component
         AchievementManager.instance.Authenticate();
         carRenderManager = new();
         GraphicsQualitySettings.Start();
-        PreferencesScreen.DeviceAndAccountServices = new LiveDeviceAndAccountServices();
+        PreferencesScreen.Model = new RealPreferencesScreenModel();
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         notifications = new();
@@ -154,13 +154,13 @@ public sealed class App : Component
         if (!Game.IsActive()) return;
         notifications.ScheduleNotifications();
         Game.instance.tutorialManager?.UploadTooltipData();
-        if (SaveMonitor.Enabled) mChangeMonitorDuringPause = new(Game.instance);
+        if (SaveMonitor.Enabled) mUnexpectedChangeMonitor = new(Game.instance);
     }
 
     private void Resume()
     {
-        mChangeMonitorDuringPause?.Dispose();
-        mChangeMonitorDuringPause = null;
+        mUnexpectedChangeMonitor?.Dispose();
+        mUnexpectedChangeMonitor = null;
         TallyhornManager.OnAppPause(false);
         if (mHasBeenOutOfFocus)
         {

@@ -167,7 +167,7 @@ public sealed class BootAppState : AppState
                 App.instance.stateManager.SetState(StateType.ReconnectingGame);
                 return PlayfabState.Done;
             case PlayfabState.Finished_PreTutorial:
-                RaceEventsScreen.StartTutorial();
+                RaceEventsScreen.StartTutorialRace();
                 return PlayfabState.Done;
         }
         return PlayfabState.None;

@@ -29,7 +29,7 @@ public sealed record DedicatedServerOptions
     /// If set, the service doesn't start. Instead, all careers and keys in the profile
     /// are saved as a backup in this file.
     /// </summary>
-    public string? BackupFile { get; init; }
+    public string? BackupFileToWrite { get; init; }
 
     /// <summary>
     /// If set, the service doesn't start. Instead, all careers and keys in the profile
@@ -45,10 +45,10 @@ public sealed record DedicatedServerOptions
 public sealed class DedicatedServer : IDisposable
 {
     public static string HelpText => $"""
-        {GameExecutable.ServiceCommand,-38}  runs a server for games on this machine, and prints how to start them
-        {GameExecutable.ServiceCommand + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
-        {GameExecutable.ServiceCommand + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
-        {GameExecutable.ServiceCommand + " --restore FILE",-38}  restores them; stop the server first
+        {GameLauncher.ServiceCommand,-38}  runs a server for games on this machine, and prints how to start them
+        {GameLauncher.ServiceCommand + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
+        {GameLauncher.ServiceCommand + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
+        {GameLauncher.ServiceCommand + " --restore FILE",-38}  restores them; stop the server first
 
         --port 7300                   the TCP port; keep it, or players need a new address
         --profile DIR                 the folder for careers and keys
@@ -87,7 +87,7 @@ public sealed class DedicatedServer : IDisposable
         using var terminateHandler = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
-            if ((options.BackupFile ?? options.BackupFileToRestore) is { } file) return WriteOrRestoreBackup(options, file);
+            if ((options.BackupFileToWrite ?? options.BackupFileToRestore) is { } file) return WriteOrRestoreBackup(options, file);
             using var run = new DedicatedServer(options, stopSignals);
             run.Start();
             return 0;
@@ -129,14 +129,14 @@ public sealed class DedicatedServer : IDisposable
         if (server.StorageProblemNotice is { } notice) _log.Warn(notice.Message);
         var certificate = _options.PublicHost == null && _options.CertificateFile == null ? null
             : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
-        var backendService = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.PublicHost, Certificate = certificate }));
+        var backendService = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, PublicHostName = _options.PublicHost, Certificate = certificate }));
         var matchServer = DisposeAtEnd(_options.PublicHost is { } host
             ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicHostName = host })
             : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
-        _log.Info($"Players start the game with: {GameExecutable.GameCommand} --backend \"{backendService.Address}\"");
+        _log.Info($"Players start the game with: {GameLauncher.GameCommand} --backend \"{backendService.Address}\"");
         var profile = _options.Profile == DefaultProfileFolder ? "" : $" --profile \"{_options.Profile}\"";
         _log.Info(_options.DatabaseConnection == null
-            ? $"All data is in {_options.Profile}. Back it up with: {GameExecutable.ServiceCommand} --backup FILE{profile}"
+            ? $"All data is in {_options.Profile}. Back it up with: {GameLauncher.ServiceCommand} --backup FILE{profile}"
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
         _log.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
         ServeUntilStopped(server, backendService, matchServer, new(_options.Profile, certificate, _clock));
@@ -157,7 +157,7 @@ public sealed class DedicatedServer : IDisposable
             {
                 return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceDataBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), ConfigOverridesFolder = _options.ConfigOverridesFolder, Log = _log.Warn,
+                    Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), ConfigOverridesFolder = _options.ConfigOverridesFolder, Log = _log.Warn,
                     OpenStorage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
@@ -233,14 +233,14 @@ public sealed class DedicatedServerHealthCheck(string profileFolder, ServiceCert
     private int _lastReportedCertificateDaysLeft = CertificateWarningDays + 1;
     private TimeSpan _clockDifferenceWarningThreshold;
 
-    /// <param name="clockDifference">How far this machine's clock and that of the shared database are apart.</param>
-    public void Check(Action<string> warn, TimeSpan clockDifference)
+    /// <param name="databaseClockDifference">How far this machine's clock and that of the shared database are apart.</param>
+    public void Check(Action<string> warn, TimeSpan databaseClockDifference)
     {
-        if (clockDifference < TimeSpan.FromMinutes(1)) _clockDifferenceWarningThreshold = default;
-        else if (clockDifference >= _clockDifferenceWarningThreshold)
+        if (databaseClockDifference < TimeSpan.FromMinutes(1)) _clockDifferenceWarningThreshold = default;
+        else if (databaseClockDifference >= _clockDifferenceWarningThreshold)
         {
-            _clockDifferenceWarningThreshold = 2 * clockDifference;
-            warn($"The clocks of this machine and the database differ by {clockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
+            _clockDifferenceWarningThreshold = 2 * databaseClockDifference;
+            warn($"The clocks of this machine and the database differ by {databaseClockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
         var freeBytes = DiskSpace.GetFreeSpace(profileFolder);

@@ -33,7 +33,7 @@ public sealed class MemoryManager : Component
 /// <summary>Detects when the game freezes, and stores when that last happened.</summary>
 public sealed class ANRSupervisorManager
 {
-    public const string LastFreezeTimestampKey = PreferenceKeys.LastFreezeTimestamp;
+    public const string LastFreezeTimestampKey = PreferenceKeys.LastAppFreezeTimestamp;
 
     /// <summary>How long a frame takes before the game counts as frozen.</summary>
     private static readonly TimeSpan FreezeThreshold = TimeSpan.FromSeconds(5);

@@ -59,7 +59,7 @@ public sealed class FacebookHelper
         if (profilePictures.TryGetValue(id, out var cachedPicture))
         {
             cachedPicture.priorityLvl = (Priority)Math.Max((int)cachedPicture.priorityLvl, (int)AssignPriorityLevel(id));
-            if (!IsBackendAddress(address) || AreProfilePicturesDisabled)
+            if (!IsPictureFromBackend(address) || AreProfilePicturesDisabled)
             {
                 profilePictures.Remove(id);
                 onReply(id, null);
@@ -68,14 +68,14 @@ public sealed class FacebookHelper
             return;
         }
         onReply(id, null);
-        if (IsBackendAddress(address) && !AreProfilePicturesDisabled) mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
+        if (IsPictureFromBackend(address) && !AreProfilePicturesDisabled) mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
     }
 
     /// <summary>
     /// Whether a picture's address belongs to the backend. Pictures are never requested from other
     /// addresses, because their owners would learn that this player has opened the page.
     /// </summary>
-    private static bool IsBackendAddress(string? address) => address?.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal) == true;
+    private static bool IsPictureFromBackend(string? address) => address?.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal) == true;
 
     /// <summary>Call in each frame. Requests the next picture: one at a time, and at most one a second.</summary>
     public void OnLateUpdate()

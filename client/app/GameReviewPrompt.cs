@@ -4,7 +4,7 @@ public sealed class GameReviewPrompt
     private const string ReviewPermissionToken = "question";
     private string? mPlayReviewInfo;
 
-    public Task<string> RequestReviewPermission() => UsageConsent.IsGiven ? Task.FromResult(ReviewPermissionToken)
+    public Task<string> RequestPermissionToAskForReview() => UsageConsent.IsGiven ? Task.FromResult(ReviewPermissionToken)
         : Task.FromException<string>(new NotSupportedException("Nobody is asked who keeps his answers to himself."));
 
     public void ShowReviewDialog(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
@@ -14,7 +14,7 @@ public sealed class GameReviewPrompt
     {
         mPlayReviewInfo = null;
         if (!RateUsDialogBox.CanShowRateDialog()) yield break;
-        var request = RequestReviewPermission();
+        var request = RequestPermissionToAskForReview();
         yield return Wait.Until(() => request.IsCompleted);
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }

@@ -7,7 +7,7 @@ using Tmds.DBus.Protocol;
 public sealed partial class SleepInhibitor(string? messageBusAddress)
 {
     private const string Name = "org.freedesktop.ScreenSaver", Path = "/org/freedesktop/ScreenSaver";
-    private const uint ContinuousFlag = 0x80000000, SystemAndDisplayRequiredFlags = 3;
+    private const uint StayInEffectFlag = 0x80000000, SystemAndDisplayRequiredFlags = 3;
 
     private bool _isScreenKeptOn;
     private Process? _keepAwakeProcess;
@@ -17,7 +17,7 @@ public sealed partial class SleepInhibitor(string? messageBusAddress)
     {
         if (shouldStayOn == _isScreenKeptOn) return;
         _isScreenKeptOn = shouldStayOn;
-        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(shouldStayOn ? ContinuousFlag | SystemAndDisplayRequiredFlags : ContinuousFlag);
+        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(shouldStayOn ? StayInEffectFlag | SystemAndDisplayRequiredFlags : StayInEffectFlag);
         else if (OperatingSystem.IsMacOS())
         {
             _keepAwakeProcess?.Kill();

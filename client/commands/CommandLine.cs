@@ -13,7 +13,7 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ScreenshotAllPagesCommand(), new RunClickScriptOnSamplePagesCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
+        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ScreenshotAllPagesCommand(), new RunClickScriptCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
         new ListRemindersCommand(), new TestTutorialCrashRecoveryCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(), new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
     ];
 
@@ -24,12 +24,12 @@ public static class CommandLine
         var options = new CommandLineOptions(args);
         if (options.Arguments is ["--help"])
         {
-            Console.WriteLine(GameExecutable.ReplaceScriptNamesInHelp($"{Help}\n\n{RacePictureSaver.HelpText}"));
+            Console.WriteLine(GameLauncher.ReplaceScriptNamesInHelp($"{Help}\n\n{RacePictureSaver.HelpText}"));
             return 0;
         }
         foreach (var command in Commands)
             if (command.Run(options) is { } exitCode) return exitCode;
-        Console.Error.WriteLine(GameExecutable.ReplaceScriptNamesInHelp(Help));
+        Console.Error.WriteLine(GameLauncher.ReplaceScriptNamesInHelp(Help));
         return 2;
     }
 }

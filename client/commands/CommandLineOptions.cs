@@ -91,8 +91,8 @@ public sealed class CommandLineOptions
                 _gameOptions = _gameOptions with { BackendAddress = Next() };
                 Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
                 break;
-            case "--join": _gameOptions = _gameOptions with { ProfileFolderOfGameToJoin = RunOptions.DefaultProfileFolder }; break;
-            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { ProfileFolderOfGameToJoin = argument[JoinOption.Length..] }; break;
+            case "--join": _gameOptions = _gameOptions with { FirstInstanceProfileFolder = RunOptions.DefaultProfileFolder }; break;
+            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { FirstInstanceProfileFolder = argument[JoinOption.Length..] }; break;
             case "--seasoned": _gameOptions = _gameOptions with { ShouldNewTeamSkipFirstSeries = true }; break;
             case "--published": _gameOptions = _gameOptions with { ConfigOverridesFolder = Path.GetFullPath(Next()) }; break;
             case "--founded": _shouldPlayIntroduction = false; break;
@@ -115,7 +115,7 @@ public sealed class CommandLineOptions
             case "--port": _dedicatedServerOptions = _dedicatedServerOptions with { Port = ushort.Parse(Next()) }; break;
             case "--public": _dedicatedServerOptions = _dedicatedServerOptions with { PublicHost = ReadHost(Next()) }; break;
             case "--certificate": _dedicatedServerOptions = _dedicatedServerOptions with { CertificateFile = Next() }; break;
-            case "--backup": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFile = Path.GetFullPath(Next()) }; break;
+            case "--backup": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFileToWrite = Path.GetFullPath(Next()) }; break;
             case "--restore": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFileToRestore = Path.GetFullPath(Next()) }; break;
             case "--database": _dedicatedServerOptions = _dedicatedServerOptions with { DatabaseConnection = Next() }; break;
             default: Arguments.Add(argument); break;
@@ -174,16 +174,16 @@ public sealed class CommandLineOptions
         };
     }
 
-    public GameRun StartGame(bool hasWindow = false)
+    public RunningGame StartGame(bool hasWindow = false)
     {
         // If the player has no career yet, a command without a window uses a temporary career. Otherwise,
         // the command would begin the player's own career, and he would miss the introduction.
-        if (!hasWindow && _gameOptions is { BackendAddress: null, ProfileFolderOfGameToJoin: null } && !RunOptions.HasCareer) UseTemporaryCareer();
+        if (!hasWindow && _gameOptions is { BackendAddress: null, FirstInstanceProfileFolder: null } && !RunOptions.HasCareer) UseTemporaryCareer();
         return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _gameOptions.Profile ?? (_gameOptions.ProfileFolderOfGameToJoin == null ? null : RunOptions.SecondGameProfileFolder),
-            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.ProfileFolderOfGameToJoin == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
+            Profile = _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null ? null : RunOptions.SecondInstanceProfileFolder),
+            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
         });
     }
 

@@ -1,5 +1,5 @@
 /// <summary>Runs a film, a script of clicks and checks, on pages with sample data.</summary>
-public sealed class RunClickScriptOnSamplePagesCommand : ICommand
+public sealed class RunClickScriptCommand : ICommand
 {
     public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
 
@@ -49,7 +49,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
             failures = script == "-" ? [] : [stopRequest.Message];
         }
         listener?.SaveSoundRecording(options.SoundOutputFile!);
-        return RunClickScriptOnSamplePagesCommand.Report(failures);
+        return RunClickScriptCommand.Report(failures);
     }
 
     /// <summary>

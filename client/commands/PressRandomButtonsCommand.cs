@@ -10,10 +10,10 @@ public sealed class PressRandomButtonsCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--press", var count, .. var gameAreaNames] || !int.TryParse(count, out var pressCount) || gameAreaNames is not ([] or [_])) return null;
-        if (gameAreaNames is [var gameAreaName] && !RandomInputTestFactoriesByArea.ContainsKey(gameAreaName)) return null;
-        var walkRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
-        var faultCount = (gameAreaNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : gameAreaNames).Sum(area => walkRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
+        if (options.Arguments is not ["--press", var count, .. var testNames] || !int.TryParse(count, out var pressCount) || testNames is not ([] or [_])) return null;
+        if (testNames is [var testName] && !RandomInputTestFactoriesByArea.ContainsKey(testName)) return null;
+        var testRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
+        var faultCount = (testNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : testNames).Sum(area => testRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
         Console.WriteLine(faultCount == 0 ? $"No faults after {pressCount} presses." : $"{faultCount} faults found.");
         return faultCount == 0 ? 0 : 1;
     }

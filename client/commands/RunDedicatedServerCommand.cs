@@ -13,7 +13,7 @@ public sealed class RunDedicatedServerCommand : ICommand
                 Console.WriteLine(DedicatedServer.HelpText);
                 return 0;
             case ["--serve", var unknownOption, ..]:
-                Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {GameExecutable.ServiceCommand} --help.");
+                Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {GameLauncher.ServiceCommand} --help.");
                 return 2;
             default: return null;
         }

@@ -40,7 +40,7 @@ public static partial class GameUtility
     }
 
     /// <summary>Shows the text of a key. If the key is unknown, the key itself is shown.</summary>
-    public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderValuesOrSubject = null) => Localisation.Localise(key, field, placeholderValuesOrSubject);
+    public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderSource = null) => Localisation.Localise(key, field, placeholderSource);
 
     // Labels that show numbers
 
@@ -102,7 +102,7 @@ public static partial class GameUtility
 
     private static void AppendSignedPercentage(StringBuilder text, long value)
     {
-        AppendSign(text, value, signOnZero: true);
+        AppendSign(text, value, hasPlusOnZero: true);
         Append(text, value);
         text.Append('%');
     }

@@ -126,9 +126,9 @@ public static partial class GameUtility
         else Append(builder, value, min_digits);
     }
 
-    private static void AppendSign(StringBuilder builder, long value, bool signOnZero)
+    private static void AppendSign(StringBuilder builder, long value, bool hasPlusOnZero)
     {
-        if (value > 0 || (value == 0 && signOnZero)) builder.Append('+');
+        if (value > 0 || (value == 0 && hasPlusOnZero)) builder.Append('+');
     }
 
     private static ulong Magnitude(long value) => value < 0 ? (ulong)-(value + 1) + 1 : (ulong)value;

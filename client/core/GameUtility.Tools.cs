@@ -45,6 +45,6 @@ public static partial class GameUtility
     /// the installed version, afterwards the latest downloaded one.
     /// </summary>
     public static string? LoadTextAsset(string filename, string bundle) =>
-        (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundles ? bundles.GetAsset<string>(filename, bundle) : null)
+        (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundleManager ? bundleManager.GetAsset<string>(filename, bundle) : null)
         ?? Content.Asset<string>(filename, bundle);
 }

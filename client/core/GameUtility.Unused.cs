@@ -20,7 +20,7 @@ public static partial class GameUtility
     public const float defaultImageFillAmountIfDifferentTolerance = 1 / 512f;
 
     private const float MinLumaOfLightColour = 0.6f;
-    private const int MaxRandomRatingChange = 3, MinRating = 40, MaxRating = 99, TappableLayer = 11;
+    private const int MaxRandomPersonRatingChange = 3, MinPersonRating = 40, MaxPersonRating = 99, TappableLayer = 11;
     private const string PassIcon = UIConstants.TOKEN_ICON;
 
     private static readonly Regex EmailPattern = new(
@@ -180,9 +180,9 @@ public static partial class GameUtility
     {
         if (money != 0 && tokens != 0) SetText(field, (money, tokens), static (text, of) =>
         {
-            AppendSign(text.Append(PassIcon).Append(' '), of.tokens, signOnZero: false);
+            AppendSign(text.Append(PassIcon).Append(' '), of.tokens, hasPlusOnZero: false);
             Append(text, of.tokens);
-            AppendSign(text.Append("  ").Append(CashIcon).Append(' '), of.money, signOnZero: false);
+            AppendSign(text.Append("  ").Append(CashIcon).Append(' '), of.money, hasPlusOnZero: false);
             AppendMoney(text, of.money);
         });
         else if (money != 0) SetOptionalTextIntValueWithSign(field, money, CashIcon, mode: NumberMode.Money);
@@ -427,7 +427,7 @@ public static partial class GameUtility
 
     /// <summary>A random rating for a person, close to the guide rating.</summary>
     public static int GenerateRating(int inGuideRating) => Math.Clamp(
-        GetRandomInc(inGuideRating - MaxRandomRatingChange, inGuideRating + MaxRandomRatingChange), MinRating, MaxRating);
+        GetRandomInc(inGuideRating - MaxRandomPersonRatingChange, inGuideRating + MaxRandomPersonRatingChange), MinPersonRating, MaxPersonRating);
 
     /// <summary>Wraps a value round: below the minimum it becomes the maximum, above the maximum the minimum.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>

@@ -14,7 +14,7 @@ public static partial class GameUtility
 
     public static void SetActive(Node? node, bool inIsActive)
     {
-        if (node.IsAlive() && node.IsSwitchedOn != inIsActive) node.SetActive(inIsActive);
+        if (node.IsAlive() && node.IsSelfActive != inIsActive) node.SetActive(inIsActive);
     }
 
     public static void SetActive(Component? component, bool inIsActive) => SetActive(component?.Node, inIsActive);
@@ -37,7 +37,7 @@ public static partial class GameUtility
 
     public static void ToggleActive(Node? node)
     {
-        if (node.IsAlive()) node.SetActive(!node.IsSwitchedOn);
+        if (node.IsAlive()) node.SetActive(!node.IsSelfActive);
     }
 
     public static void SetInteractable(Control? control, bool inIsInteractable)

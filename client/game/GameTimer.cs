@@ -12,7 +12,7 @@ public sealed class GameTimer
     public static float maxDeltaTimeRecip => MaxFrameSeconds;
 
     /// <summary>The length of one simulation step of a race in seconds. The state machine sets it every frame.</summary>
-    public static float baseSimulationDeltaTime { get => Services.Current.RaceStepSeconds ?? 1 / 15f; set => Services.Current.RaceStepSeconds = value; }
+    public static float baseSimulationDeltaTime { get => Services.Current.RaceSimulationStepSeconds ?? 1 / 15f; set => Services.Current.RaceSimulationStepSeconds = value; }
 
     public static float deltaTime => Clock.CappedDelta;
     public static float simulationDeltaTime => baseSimulationDeltaTime;

@@ -55,7 +55,7 @@ public sealed class NewsManager
     {
         if (!includeReadNews)
         {
-            var resumeNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+            var resumeNotifications = Game.instance.popupNotificationQueue.PauseAndGetResumeAction();
             PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);

@@ -81,7 +81,7 @@ public sealed class PopupNotificationQueue
     /// shown until the reply arrives, so that a less important one doesn't come first.
     /// </summary>
     /// <returns>An action to call when the reply has arrived or the request has failed.</returns>
-    public Action PauseNotifications()
+    public Action PauseAndGetResumeAction()
     {
         var request = new object();
         mPendingBackendRequests.Add(request);
@@ -206,7 +206,7 @@ public sealed class PopupNotificationQueue
 
     private static void ShowMessage(string title, string text) => Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", null, Texts.Confirm, text, title));
 
-    private static DriverInventoryItem? DriverWaitingForCar => Game.instance.inventoryManager.Drivers.Find(card => card.hasAcceptedOfferButNoCar);
+    private static DriverInventoryItem? DriverWaitingForCar => Game.instance.inventoryManager.Drivers.Find(card => card.isWaitingForCarAssignment);
 
     private static void ResumeDriverSigning()
     {
@@ -267,9 +267,9 @@ public sealed class PopupNotificationQueue
     private static void ShowBuiltPart()
     {
         var unshownParts = Game.instance.partsManager.unannouncedParts;
-        unshownParts.RemoveAll(part => !CarPartUtility.IsFinished(part));
+        unshownParts.RemoveAll(part => !CarPartInfo.IsFinished(part));
         if (unshownParts is not [var type, ..]) return;
-        TeamNews.ShowPartTweet(SourceEnum.Source.PartFinished, type, () =>
+        TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartFinished, type, () =>
         {
             Game.instance.partsManager.MarkFinishedPartAsSeen(type);
             PartRevealScreen.Open(type);

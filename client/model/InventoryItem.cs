@@ -36,16 +36,16 @@ public sealed class StrategyInventoryItem : InventoryItem
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        LoadCardData();
+        LoadStrategyBalanceData();
     }
 
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        LoadCardData();
+        LoadStrategyBalanceData();
     }
 
-    private void LoadCardData()
+    private void LoadStrategyBalanceData()
     {
         mType = InventoryItemType.Strategy;
         mData = Game.instance.balanceDataManager.GetStrategyBalanceData(mItemId);

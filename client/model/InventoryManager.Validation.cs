@@ -14,7 +14,7 @@ public sealed partial class InventoryManager
         {
             if (!isReady) return;
             AddInventoryItems(result.Items);
-            if (result.HasBeenUpdated) ReplaceUnusableCards();
+            if (result.HasBeenUpdated) ReplaceLockedEnginesAndStrategies();
             if (result.SponsorData != null) Game.instance.userDataManager.SetSponsorData(result.SponsorData);
             FindAndRemoveDuplicateCards();
         }, () =>
@@ -23,7 +23,7 @@ public sealed partial class InventoryManager
         }, onError: PlayFabUtils.OnErrorCallback);
     }
 
-    private void ReplaceUnusableCards()
+    private void ReplaceLockedEnginesAndStrategies()
     {
         var team = Game.instance.player.team;
         if (Game.instance.titleDataManager.validationDefaultCards is not { } defaultCards) return;

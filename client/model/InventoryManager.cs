@@ -83,7 +83,7 @@ public sealed partial class InventoryManager
     /// </summary>
     private void UpdateVIPMembership(ItemInstance token, bool isNew)
     {
-        if (!isNew && mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
+        if (!isNew && mVIPToken != null && VipMembershipRules.End(mVIPToken.Expiration) > VipMembershipRules.End(token.Expiration)) return;
         if (isNew) Game.instance.vipManager.RunWithoutResettingDailyReward(() => mVIPToken = token);
         else mVIPToken = token;
     }

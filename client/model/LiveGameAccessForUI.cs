@@ -63,8 +63,8 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
     public override void Continue() => Running?.stateManager?.OnContinueButton();
 
     public override void ShowNews() => Running?.newsManager.ShowNews(true);
-    public override void OpenPage(InfoPage page) => InfoPages.Open(page);
-    public override bool CanOpenPage(InfoPage page) => InfoPages.Exists(page);
+    public override void OpenPage(GameWebPage page) => GameWebPages.Open(page);
+    public override bool CanOpenPage(GameWebPage page) => GameWebPages.Exists(page);
 
     public override void SetPurchasesDisabledWarningVisible(bool show)
     {
@@ -80,10 +80,10 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
 
     private static CameraManager? SessionCameraManager => App.IsActive() ? App.instance.sessionCameraManager : null;
 
-    public override void ShowCircuitBackground(string? cameraPurpose)
+    public override void ShowCircuitBackground(string? cameraViewName)
     {
-        Running?.sessionManager?.SetCircuitActive(cameraPurpose != null);
-        SessionCameraManager?.SetCameraEnabled(cameraPurpose != null, cameraPurpose == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraPurpose));
+        Running?.sessionManager?.SetCircuitActive(cameraViewName != null);
+        SessionCameraManager?.SetCameraEnabled(cameraViewName != null, cameraViewName == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraViewName));
     }
 
     public override void SetCamerasEnabled(bool areRaceCamerasOn, bool areCarStudioCamerasOn)

@@ -92,7 +92,7 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     };
 
     /// <summary>The type of the bonus that improves this stat of the other car's driver.</summary>
-    public static BonusType GetBonusTypeForTeamMateStat(DriverStat stat) =>
+    public static BonusType GetBonusTypeImprovingTeamMateStat(DriverStat stat) =>
         stat is >= DriverStat.Overall and <= DriverStat.Starts ? BonusType.TeamMateOverall + (int)stat : BonusType.NONE;
 
     public static BonusType GetBonusTypeForCarStat(CarStat stat) => stat switch
@@ -122,7 +122,7 @@ public sealed class StatsTrait : BaseTrait
         }
         foreach (var (name, value) in balance.B) mBonuses.Add(new(StatsTraitBonus.Parse(name), value));
         allDriverStatsBonusUI = GetBonusSharedByAllSkills(StatsTraitBonus.GetBonusTypeForDriverStat);
-        allTMDriverStatsBonusUI = GetBonusSharedByAllSkills(StatsTraitBonus.GetBonusTypeForTeamMateStat);
+        allTMDriverStatsBonusUI = GetBonusSharedByAllSkills(StatsTraitBonus.GetBonusTypeImprovingTeamMateStat);
     }
 
     /// <summary>

@@ -51,15 +51,15 @@ public static partial class CriteriaEnum
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (errorMessageStart, steps) = ("Criteria value", TextPlaceholderResolvers.ResolversForFirstKeyword);
+        var (errorMessageStart, steps) = ("Criteria value", TextPlaceholderResolvers.GlobalKeywordResolvers);
         foreach (var table in TextPlaceholderResolvers.KeywordResolversByObjectType)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
             (errorMessageStart, steps) = (table.Fault, table.Steps);
             break;
         }
-        return steps.TryGetValue(step, out var placeholderSegment)
-            ? placeholderSegment.Resolve(from, builder, values)
+        return steps.TryGetValue(step, out var resolver)
+            ? resolver.Resolve(from, builder, values)
             : throw new NotImplementedException($"{errorMessageStart} is not implemented: {step}");
     }
 
@@ -75,7 +75,7 @@ public static partial class CriteriaEnum
         Criteria.Status1Driver => typeof(IPerson),
         Criteria.TheName => typeof(string),
         Criteria.Brakes or Criteria.Gearbox => throw CreateUnknownTypeError(step),
-        _ => TextPlaceholderResolvers.ResolversForFirstKeyword.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
+        _ => TextPlaceholderResolvers.GlobalKeywordResolvers.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
     };
 
     /// <summary>
@@ -83,9 +83,9 @@ public static partial class CriteriaEnum
     /// says what kind of author the post needs, such as a fan.
     /// </summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
-        person != null && PostAuthorChecksByCriteria.TryGetValue(step, out var isValid) && isValid(person);
+        person != null && AuthorValidatorsByCriteria.TryGetValue(step, out var isValid) && isValid(person);
 
-    private static readonly Dictionary<Criteria, Func<IPerson, bool>> PostAuthorChecksByCriteria = new[]
+    private static readonly Dictionary<Criteria, Func<IPerson, bool>> AuthorValidatorsByCriteria = new[]
     {
         (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
         (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),
@@ -97,7 +97,7 @@ public static partial class CriteriaEnum
             Criteria.Number2Place, Criteria.Number1Place, Criteria.Number1DC, Criteria.Number2DC, Criteria.RandomSessionDriver,
             Criteria.RandomPlayerDriver, Criteria.Number9Place]),
     }.SelectMany(kind => kind.Steps.Select(step => (step, kind.Kind)))
-     .ToDictionary(pair => pair.step, pair => (Func<IPerson, bool>)(person => pair.Kind.Length == 0 || person.GetType().Name == pair.Kind));
+     .ToDictionary(stepAndAuthorKind => stepAndAuthorKind.step, stepAndAuthorKind => (Func<IPerson, bool>)(person => stepAndAuthorKind.Kind.Length == 0 || person.GetType().Name == stepAndAuthorKind.Kind));
 
     private static NotImplementedException CreateUnknownTypeError(Criteria step) => new($"Criteria type is not implemented: {step}");
 }

@@ -28,8 +28,8 @@ public static class LocalisationUtility
             var world = Services.Current.GameValuesForTexts;
             if (name[0] == '#')
             {
-                GetHashSplitVariables(name, out var index, out var nameAfterNumber);
-                return nameAfterNumber is "GridPlace" or "Place" ? world.Standings[index] : null;
+                GetHashSplitVariables(name, out var index, out var nameWithoutNumber);
+                return nameWithoutNumber is "GridPlace" or "Place" ? world.Standings[index] : null;
             }
             return name switch
             {
@@ -57,11 +57,11 @@ public static class LocalisationUtility
     /// Splits a placeholder such as #12Place into an index and the rest.
     /// The index counts from 0, the number in the placeholder from 1.
     /// </summary>
-    public static void GetHashSplitVariables(string text, out int index, out string nameAfterNumber)
+    public static void GetHashSplitVariables(string text, out int index, out string nameWithoutNumber)
     {
         var digits = 0;
         while (digits < 2 && char.IsAsciiDigit(text[digits + 1])) digits++;
         index = digits == 0 ? 0 : Math.Max(int.Parse(text.AsSpan(1, digits)) - 1, 0);
-        nameAfterNumber = digits == 0 ? text : text[(digits + 1)..];
+        nameWithoutNumber = digits == 0 ? text : text[(digits + 1)..];
     }
 }

@@ -18,7 +18,7 @@ public static class TextPlaceholderResolvers
     /// Later keywords are looked up in <see cref="KeywordResolversByObjectType"/>, by the type of the object before
     /// them. If that has no table for this type, they are looked up here, too.
     /// </summary>
-    public static readonly Dictionary<Criteria, KeywordResolver> ResolversForFirstKeyword = [];
+    public static readonly Dictionary<Criteria, KeywordResolver> GlobalKeywordResolvers = [];
 
     /// <summary>
     /// What the later keywords of a placeholder stand for, such as LastName after a driver.
@@ -29,32 +29,32 @@ public static class TextPlaceholderResolvers
 
     static TextPlaceholderResolvers()
     {
-        RegisterAllKeywordsReturningObjects();
-        RegisterAllKeywordsWritingText();
+        MapKeywordsToAllObjects();
+        MapKeywordsToAllTexts();
 
         AddKeywordResolversFor<IPerson>("Person Criteria type")
             .Text(Criteria.Name, person => person.name)
             .Text(Criteria.FirstName, person => person.firstName)
             .Text(Criteria.LastName, person => person.lastName)
-            .AddKeywordReturningObject(Criteria.Team, person => person is ISessionDriver ? person.GetTeam() : null)
-            .AddKeywordWritingText(Criteria.FastestLapTime, (person, text) => GameUtility.GetLapTimeText(text, Racing(person).fastestLapTime))
-            .AddKeywordWritingText(Criteria.FastestLap, (person, text) => GameUtility.GetLapTimeText(text, Racing(person).fastestLapTime))
-            .AddKeywordWritingText(Criteria.Position, (person, text) => GameUtility.OrdinalString(Racing(person).standingsPosition, text))
-            .AddKeywordWritingText(Criteria.CurrentCompound, (person, text) => Localisation.Localise(text, Racing(person).tyreCompoundTextKey))
-            .AddKeywordWritingText(Criteria.DOBLong, (person, text) => text.Append(((IHasBirthYear)person).GetDateOfBirthYear()))
-            .AddKeywordWritingText(Criteria.DOBShort, (person, text) => GameUtility.Append(text, ((IHasBirthYear)person).GetDateOfBirthYear() % 100, 2));
+            .MapKeywordToObject(Criteria.Team, person => person is ISessionDriver ? person.GetTeam() : null)
+            .MapKeywordToText(Criteria.FastestLapTime, (person, text) => GameUtility.GetLapTimeText(text, Racing(person).fastestLapTime))
+            .MapKeywordToText(Criteria.FastestLap, (person, text) => GameUtility.GetLapTimeText(text, Racing(person).fastestLapTime))
+            .MapKeywordToText(Criteria.Position, (person, text) => GameUtility.OrdinalString(Racing(person).standingsPosition, text))
+            .MapKeywordToText(Criteria.CurrentCompound, (person, text) => Localisation.Localise(text, Racing(person).tyreCompoundTextKey))
+            .MapKeywordToText(Criteria.DOBLong, (person, text) => text.Append(((IHasBirthYear)person).GetDateOfBirthYear()))
+            .MapKeywordToText(Criteria.DOBShort, (person, text) => GameUtility.Append(text, ((IHasBirthYear)person).GetDateOfBirthYear() % 100, 2));
 
         AddKeywordResolversFor<ITeamValuesForTexts>("Team Criteria type")
             .Text(Criteria.Name, team => team.teamName)
-            .AddKeywordReturningObject(Criteria.Status1Driver, team => team.driver1);
+            .MapKeywordToObject(Criteria.Status1Driver, team => team.driver1);
 
         AddKeywordResolversFor<PartType>("Car Part Criteria type")
-            .AddKeywordWritingText(Criteria.Name, (part, text) => WritePartName(text, part));
+            .MapKeywordToText(Criteria.Name, (part, text) => WritePartName(text, part));
 
         AddKeywordResolversFor<IPlayerValuesForTexts>("Car Part Criteria type")
             .Text(Criteria.Name, player => player.name)
             .Text(Criteria.TeamName, player => player.team?.teamName)
-            .AddKeywordReturningObject(Criteria.Team, player => player.team);
+            .MapKeywordToObject(Criteria.Team, player => player.team);
 
         AddKeywordResolversFor<IChampionshipValuesForTexts>("Car Part Criteria type")
             .Text(Criteria.Name, championship => championship.Name)
@@ -63,79 +63,79 @@ public static class TextPlaceholderResolvers
             .Text(Criteria.TheAcronym, championship => championship.Name);
 
         AddKeywordResolversFor<ICircuitValuesForTexts>("Car Part Criteria type")
-            .AddKeywordReturningObject(Criteria.Enum, circuit => circuit.CircuitEnum)
-            .AddKeywordWritingText(Criteria.Name, (circuit, text) => Localisation.Localise(text, circuit.Name));
+            .MapKeywordToObject(Criteria.Enum, circuit => circuit.CircuitEnum)
+            .MapKeywordToText(Criteria.Name, (circuit, text) => Localisation.Localise(text, circuit.Name));
     }
 
-    private static void RegisterAllKeywordsReturningObjects()
+    private static void MapKeywordsToAllObjects()
     {
-        RegisterKeywordsReturningObject<ICircuitValuesForTexts>(_ => CurrentGameValues.Circuit, Criteria.CurrentCircuit);
-        RegisterKeywordsReturningObject<IPerson>(values => values.subject,
+        MapKeywordsToObject<ICircuitValuesForTexts>(_ => CurrentGameValues.Circuit, Criteria.CurrentCircuit);
+        MapKeywordsToObject<IPerson>(values => values.subject,
             Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
             Criteria.PlayerDriver, Criteria.Driver1, Criteria.Subject, Criteria.Driver, Criteria.Teammate, Criteria.Teammte);
-        RegisterKeywordsReturningObject<IPerson>(values => values.subject2,
+        MapKeywordsToObject<IPerson>(values => values.subject2,
             Criteria.Driver2, Criteria.Subject2, Criteria.OvertakeVictim, Criteria.TeamOrderVictim);
-        RegisterKeywordsReturningObject<Enum>(_ => CurrentGameValues.AverageWeather.rain, Criteria.AverageRainType);
-        RegisterKeywordsReturningObject<Enum>(_ => CurrentGameValues.AverageWeather.cloud, Criteria.AverageCloudType);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.CreateFan(), Criteria.Fan);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.Engineer, Criteria.Engineer);
-        RegisterKeywordsReturningObject<bool>(_ => false, Criteria.SenderGivenBetterPart);
-        RegisterKeywordsReturningObject<IPlayerValuesForTexts>(_ => CurrentGameValues.Player, Criteria.Player);
-        RegisterKeywordsReturningObject<ITeamValuesForTexts>(values => (values.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
-        RegisterKeywordsReturningObject<ITeamValuesForTexts>(_ => CurrentGameValues.Team, Criteria.Team, Criteria.PlayerTeam);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.PlayerDriver(0), Criteria.PlayerDriver1);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.PlayerDriver(1), Criteria.PlayerDriver2);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
-        RegisterKeywordsReturningObject<PartType>(values => (PartType)values.partType, Criteria.CarPart, Criteria.PartType);
-        RegisterKeywordsReturningObject<PartType>(_ => PartType.Brakes, Criteria.Brakes);
-        RegisterKeywordsReturningObject<PartType>(_ => PartType.Gearbox, Criteria.Gearbox);
-        RegisterKeywordsReturningObject<IChampionshipValuesForTexts>(_ => CurrentGameValues.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
-        RegisterKeywordsReturningObject<int>(_ => CurrentGameValues.SeriesID, Criteria.Tier);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.Standings[8], Criteria.Number9Place);
-        RegisterKeywordsReturningObject<ITeamValuesForTexts>(_ => CurrentGameValues.Standings[0].GetTeam(), Criteria.Number1TC);
-        RegisterKeywordsReturningObject<IPerson>(_ => CurrentGameValues.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
-        RegisterKeywordsReturningObject<ITeamValuesForTexts>(_ => CurrentGameValues.RandomDriver().GetTeam(), Criteria.RandomTeam);
+        MapKeywordsToObject<Enum>(_ => CurrentGameValues.AverageWeather.rain, Criteria.AverageRainType);
+        MapKeywordsToObject<Enum>(_ => CurrentGameValues.AverageWeather.cloud, Criteria.AverageCloudType);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.CreateFan(), Criteria.Fan);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.Engineer, Criteria.Engineer);
+        MapKeywordsToObject<bool>(_ => false, Criteria.SenderGivenBetterPart);
+        MapKeywordsToObject<IPlayerValuesForTexts>(_ => CurrentGameValues.Player, Criteria.Player);
+        MapKeywordsToObject<ITeamValuesForTexts>(values => (values.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
+        MapKeywordsToObject<ITeamValuesForTexts>(_ => CurrentGameValues.Team, Criteria.Team, Criteria.PlayerTeam);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.PlayerDriver(0), Criteria.PlayerDriver1);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.PlayerDriver(1), Criteria.PlayerDriver2);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
+        MapKeywordsToObject<PartType>(values => (PartType)values.partType, Criteria.CarPart, Criteria.PartType);
+        MapKeywordsToObject<PartType>(_ => PartType.Brakes, Criteria.Brakes);
+        MapKeywordsToObject<PartType>(_ => PartType.Gearbox, Criteria.Gearbox);
+        MapKeywordsToObject<IChampionshipValuesForTexts>(_ => CurrentGameValues.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
+        MapKeywordsToObject<int>(_ => CurrentGameValues.SeriesID, Criteria.Tier);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.Standings[8], Criteria.Number9Place);
+        MapKeywordsToObject<ITeamValuesForTexts>(_ => CurrentGameValues.Standings[0].GetTeam(), Criteria.Number1TC);
+        MapKeywordsToObject<IPerson>(_ => CurrentGameValues.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
+        MapKeywordsToObject<ITeamValuesForTexts>(_ => CurrentGameValues.RandomDriver().GetTeam(), Criteria.RandomTeam);
     }
 
-    private static void RegisterAllKeywordsWritingText()
+    private static void MapKeywordsToAllTexts()
     {
-        RegisterKeywordsWritingText<int>(WriteOrdinalOrWholeNumber, Criteria.Number, Criteria.Days, Criteria.Minutes, Criteria.Feet, Criteria.Age,
+        MapKeywordsToText<int>(WriteOrdinalOrWholeNumber, Criteria.Number, Criteria.Days, Criteria.Minutes, Criteria.Feet, Criteria.Age,
             Criteria.OrdinalNumber, Criteria.Number1, Criteria.AmountOfPitstops);
-        RegisterKeywordsWritingText<int>((text, values) => { GameUtility.Append(text, values.intValue1); text.Append('%'); }, Criteria.Percentage);
-        RegisterKeywordsWritingText<int>((text, values) => GameUtility.Append(text, values.intValue2), Criteria.Number2, Criteria.Inches);
-        RegisterKeywordsWritingText<int>((text, values) => GameUtility.Append(text, values.intValue3), Criteria.Number3);
-        RegisterKeywordsWritingText<int>((text, values) => GameUtility.GetCurrencyString(text, values.intValue2), Criteria.Money);
-        RegisterKeywordsWritingText<int>((text, values) => GameUtility.GetCurrencyStringWithSign(text, values.intValue2), Criteria.MoneyWithSign);
+        MapKeywordsToText<int>((text, values) => { GameUtility.Append(text, values.intValue1); text.Append('%'); }, Criteria.Percentage);
+        MapKeywordsToText<int>((text, values) => GameUtility.Append(text, values.intValue2), Criteria.Number2, Criteria.Inches);
+        MapKeywordsToText<int>((text, values) => GameUtility.Append(text, values.intValue3), Criteria.Number3);
+        MapKeywordsToText<int>((text, values) => GameUtility.GetCurrencyString(text, values.intValue2), Criteria.Money);
+        MapKeywordsToText<int>((text, values) => GameUtility.GetCurrencyStringWithSign(text, values.intValue2), Criteria.MoneyWithSign);
 
-        RegisterKeywordsWritingFloat("", Criteria.FloatNumber);
-        RegisterKeywordsWritingFloat("0.0", Criteria.PitStopTime);
-        RegisterKeywordsWritingFloat("0.00", Criteria.Number2Decimals);
-        RegisterKeywordsWritingFloat("N3", Criteria.PurpleSectorTime, Criteria.GreenSectorTime, Criteria.FastestPitstopTime);
+        MapKeywordsToFloat("", Criteria.FloatNumber);
+        MapKeywordsToFloat("0.0", Criteria.PitStopTime);
+        MapKeywordsToFloat("0.00", Criteria.Number2Decimals);
+        MapKeywordsToFloat("N3", Criteria.PurpleSectorTime, Criteria.GreenSectorTime, Criteria.FastestPitstopTime);
 
-        RegisterKeywordsWritingText<string>((text, values) => text.Append(Localisation.GetTextOrKey(values.stringValue1)),
+        MapKeywordsToText<string>((text, values) => text.Append(Localisation.GetTextOrKey(values.stringValue1)),
             Criteria.String, Criteria.EngineBoughtID, Criteria.MediaOutlet, Criteria.RandomMediaOutlet);
-        RegisterKeywordsWritingText<string>((text, values) => text.Append(Localisation.GetTextOrKey(values.stringValue2)), Criteria.String2);
-        RegisterKeywordsWritingText<string>((text, values) => WritePartName(text, (PartType)values.partType), Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
-        RegisterKeywordsWritingText<string>((text, values) => text.Append((values.subject as IPerson)?.name), Criteria.DriverName);
-        RegisterKeywordsWritingText<string>((text, values) => text.Append((values.subject as IPerson)?.firstName), Criteria.DriverFirstName);
-        RegisterKeywordsWritingText<string>((text, values) => text.Append((values.subject as IPerson)?.lastName),
+        MapKeywordsToText<string>((text, values) => text.Append(Localisation.GetTextOrKey(values.stringValue2)), Criteria.String2);
+        MapKeywordsToText<string>((text, values) => WritePartName(text, (PartType)values.partType), Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
+        MapKeywordsToText<string>((text, values) => text.Append((values.subject as IPerson)?.name), Criteria.DriverName);
+        MapKeywordsToText<string>((text, values) => text.Append((values.subject as IPerson)?.firstName), Criteria.DriverFirstName);
+        MapKeywordsToText<string>((text, values) => text.Append((values.subject as IPerson)?.lastName),
             Criteria.DriverNameShort, Criteria.PersonNameShort, Criteria.TeammateLastName);
-        RegisterKeywordsWritingText<string>((text, _) => text.Append(CurrentGameValues.Engineer?.firstName), Criteria.EngineerFirstName);
-        RegisterKeywordsWritingText<string>((text, _) => text.Append(CurrentGameValues.Team?.teamName), Criteria.TeamName);
-        RegisterKeywordsWritingText<string>((text, _) => Localisation.Localise(text, CurrentGameValues.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
+        MapKeywordsToText<string>((text, _) => text.Append(CurrentGameValues.Engineer?.firstName), Criteria.EngineerFirstName);
+        MapKeywordsToText<string>((text, _) => text.Append(CurrentGameValues.Team?.teamName), Criteria.TeamName);
+        MapKeywordsToText<string>((text, _) => Localisation.Localise(text, CurrentGameValues.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
 
-        RegisterKeywordsWritingText<int>((text, _) => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
-        RegisterKeywordsWritingText<int>((text, _) => WriteYear(text, 1), Criteria.NextYear);
-        RegisterKeywordsWritingText<int>((text, _) => WriteYear(text, 2), Criteria.TwoYearsAhead);
-        RegisterKeywordsWritingText<int>((text, _) => text.Append(CurrentGameValues.SponsorTargetPlace), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
-        RegisterKeywordsWritingText<int>((text, _) => GameUtility.Append(text, CurrentGameValues.LapsRemaining), Criteria.LapsRemaining);
-        RegisterKeywordsWritingText<int>((text, _) => GameUtility.Append(text, CurrentGameValues.CurrentLap), Criteria.LapCount, Criteria.SimulationLaps);
-        RegisterKeywordsWritingText<int>((text, _) => text.Append((int)(CurrentGameValues.ElapsedRaceSeconds / 60)), Criteria.SimulationMins);
-        RegisterKeywordsWritingText<string>((text, _) => text.Append(CurrentGameValues.Championship?.Name), Criteria.ChampionshipAcronym);
-        RegisterKeywordsWritingText<string>((text, _) => text.Append(CurrentGameValues.TutorialTeamPrincipalName), Criteria.FETeamPrincipalName);
-        RegisterKeywordsWritingText<string>((text, _) => text.Append(CurrentGameValues.TutorialTeamName), Criteria.FETeamPrincipalTeam);
+        MapKeywordsToText<int>((text, _) => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
+        MapKeywordsToText<int>((text, _) => WriteYear(text, 1), Criteria.NextYear);
+        MapKeywordsToText<int>((text, _) => WriteYear(text, 2), Criteria.TwoYearsAhead);
+        MapKeywordsToText<int>((text, _) => text.Append(CurrentGameValues.SponsorTargetPlace), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
+        MapKeywordsToText<int>((text, _) => GameUtility.Append(text, CurrentGameValues.LapsRemaining), Criteria.LapsRemaining);
+        MapKeywordsToText<int>((text, _) => GameUtility.Append(text, CurrentGameValues.CurrentLap), Criteria.LapCount, Criteria.SimulationLaps);
+        MapKeywordsToText<int>((text, _) => text.Append((int)(CurrentGameValues.ElapsedRaceSeconds / 60)), Criteria.SimulationMins);
+        MapKeywordsToText<string>((text, _) => text.Append(CurrentGameValues.Championship?.Name), Criteria.ChampionshipAcronym);
+        MapKeywordsToText<string>((text, _) => text.Append(CurrentGameValues.TutorialTeamPrincipalName), Criteria.FETeamPrincipalName);
+        MapKeywordsToText<string>((text, _) => text.Append(CurrentGameValues.TutorialTeamName), Criteria.FETeamPrincipalTeam);
     }
 
     /// <summary>
@@ -164,17 +164,17 @@ public static class TextPlaceholderResolvers
 
     // ---- Adding steps to the tables ----
 
-    private static void RegisterKeywordsReturningObject<TKind>(Func<StringVariableParser, object?> findObject, params Criteria[] steps)
+    private static void MapKeywordsToObject<TKind>(Func<StringVariableParser, object?> findObject, params Criteria[] steps)
     {
-        foreach (var step in steps) ResolversForFirstKeyword.Add(step, new(typeof(TKind), (_, _, values) => findObject(values)));
+        foreach (var step in steps) GlobalKeywordResolvers.Add(step, new(typeof(TKind), (_, _, values) => findObject(values)));
     }
 
-    private static void RegisterKeywordsWritingText<TKind>(Action<StringBuilder, StringVariableParser> writeText, params Criteria[] steps)
+    private static void MapKeywordsToText<TKind>(Action<StringBuilder, StringVariableParser> writeText, params Criteria[] steps)
     {
-        foreach (var step in steps) ResolversForFirstKeyword.Add(step, new(typeof(TKind), (_, text, values) => WriteTextAndReturnNull(step, text, builder => writeText(builder, values))));
+        foreach (var step in steps) GlobalKeywordResolvers.Add(step, new(typeof(TKind), (_, text, values) => WriteTextAndReturnNull(step, text, builder => writeText(builder, values))));
     }
 
-    private static void RegisterKeywordsWritingFloat(string format, params Criteria[] steps) => RegisterKeywordsWritingText<float>(
+    private static void MapKeywordsToFloat(string format, params Criteria[] steps) => MapKeywordsToText<float>(
         (text, values) => text.Append(values.floatValue1.ToString(format, Localisation.numberFormatter)), steps);
 
     private static object? WriteTextAndReturnNull(Criteria step, StringBuilder? text, Action<StringBuilder> appendText)
@@ -183,27 +183,27 @@ public static class TextPlaceholderResolvers
         return null;
     }
 
-    private static KeywordResolversBuilder<T> AddKeywordResolversFor<T>(string errorMessageStart)
+    private static ResolverTableBuilder<T> AddKeywordResolversFor<T>(string errorMessageStart)
     {
         var steps = new Dictionary<Criteria, KeywordResolver>();
         KeywordResolversByObjectType.Add((typeof(T), errorMessageStart, steps));
         return new(steps);
     }
 
-    private sealed class KeywordResolversBuilder<T>(Dictionary<Criteria, KeywordResolver> steps)
+    private sealed class ResolverTableBuilder<T>(Dictionary<Criteria, KeywordResolver> steps)
     {
-        public KeywordResolversBuilder<T> AddKeywordReturningObject(Criteria step, Func<T, object?> findRelatedObject)
+        public ResolverTableBuilder<T> MapKeywordToObject(Criteria step, Func<T, object?> findRelatedObject)
         {
             steps.Add(step, new(null, (from, _, _) => findRelatedObject((T)from!)));
             return this;
         }
 
-        public KeywordResolversBuilder<T> AddKeywordWritingText(Criteria step, Action<T, StringBuilder> writeText)
+        public ResolverTableBuilder<T> MapKeywordToText(Criteria step, Action<T, StringBuilder> writeText)
         {
             steps.Add(step, new(null, (from, text, _) => WriteTextAndReturnNull(step, text, builder => writeText((T)from!, builder))));
             return this;
         }
 
-        public KeywordResolversBuilder<T> Text(Criteria step, Func<T, string?> getText) => AddKeywordWritingText(step, (from, text) => text.Append(getText(from)));
+        public ResolverTableBuilder<T> Text(Criteria step, Func<T, string?> getText) => MapKeywordToText(step, (from, text) => text.Append(getText(from)));
     }
 }

@@ -10,7 +10,7 @@ public sealed class TweetManager
     private readonly Dictionary<int, List<int>> mSeenTweets = [];
     private Action? mPostQueueAction;
 
-    private static TweetsDatabase CurrentTweetsDatabase => Services.Current.PeopleReferenceData.tweetsDatabase;
+    private static TweetsDatabase CurrentTweetsDatabase => Services.Current.PeopleGenerationData.tweetsDatabase;
 
     // ---- Sending ----
 
@@ -19,7 +19,7 @@ public sealed class TweetManager
         StringVariableParser? values = null) => SendTweet(tweet_source, sender, null, null, on_close_action, extraData, values);
 
     public void SendMediaTweet(Source tweet_source, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
-        SendMediaTweet(tweet_source, Services.Current.PeopleReferenceData.pressDatabase.GetRandomPressOutlet(), on_close_action, extraData);
+        SendMediaTweet(tweet_source, Services.Current.PeopleGenerationData.pressDatabase.GetRandomPressOutlet(), on_close_action, extraData);
 
     public void SendMediaTweet(Source tweet_source, PressDatabase.PressDBEntry press, Action? on_close_action = null, TweetAccesssoryData? extraData = null,
         StringVariableParser? values = null) => SendTweet(tweet_source, null, press, null, on_close_action, extraData, values);
@@ -49,11 +49,11 @@ public sealed class TweetManager
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {
         if (CurrentTweetsDatabase.GetTweet(source, this, values: values) is not { } tweet) return null;
-        var (recurringCharacterDatabase, who) = (Services.Current.PeopleReferenceData.uniquePeopleDatabase, tweet.who.criteria[0]);
+        var (recurringCharacterDatabase, who) = (Services.Current.PeopleGenerationData.uniquePeopleDatabase, tweet.who.criteria[0]);
         switch (who)
         {
             case CriteriaEnum.Criteria.MediaPerson or CriteriaEnum.Criteria.MediaOutlet or CriteriaEnum.Criteria.RandomMediaOutlet:
-                press ??= Services.Current.PeopleReferenceData.pressDatabase.GetRandomPressOutlet();
+                press ??= Services.Current.PeopleGenerationData.pressDatabase.GetRandomPressOutlet();
                 return new TweetQueueEntryPress(press, tweet, onClose, LocaliseTweet(tweet, null, values with { mediaOutlet = press }), extraData);
             case CriteriaEnum.Criteria.Builder or CriteriaEnum.Criteria.GMAHead:
                 unique ??= who == CriteriaEnum.Criteria.Builder ? recurringCharacterDatabase.GetBuilder() : recurringCharacterDatabase.GetGMAHead();

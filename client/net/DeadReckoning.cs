@@ -96,7 +96,7 @@ public sealed class DeadReckoning
         // If the car isn't on the racing line, for example because it drives beside another car, it returns to the line.
         var sidewaysOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].right);
         var forwardOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].forward);
-        var (usualPace, speed) = (Field.Mean ?? pace, pace);
+        var (meanSpeedOfAllCars, speed) = (Field.Mean ?? pace, pace);
 
         for (var time = 0f; ;)
         {
@@ -120,7 +120,7 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var expectedSpeed = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length, time < SecondsAtLastSpeed ? pace : usualPace) : pace;
+            var expectedSpeed = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length, time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars) : pace;
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
@@ -154,9 +154,9 @@ public sealed class DeadReckoning
                 return point * gates / points == Game.instance.sessionManager.circuit!.pitlaneEntryTrackPathID ? PathType.PitlaneEntry : null;
             case PathType.PitlaneEntry when isAtPathEnd: return PathType.Pitlane;
             case PathType.Pitlane when hasUnfinishedPitStop:
-                var pitLane = car.pathController.GetPathData(type).centerLineSpline;
+                var pitLaneCenterLine = car.pathController.GetPathData(type).centerLineSpline;
                 var pitBoxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
-                return point >= pitLane.FindClosestPointIDToPosition(pitBoxEntrance, -1) ? PathType.PitboxEntry : null;
+                return point >= pitLaneCenterLine.FindClosestPointIDToPosition(pitBoxEntrance, -1) ? PathType.PitboxEntry : null;
             case PathType.Pitlane when isAtPathEnd: return PathType.PitlaneExit;
             case PathType.PitboxEntry when isAtPathEnd && hasUnfinishedPitStop: return PathType.PitboxExit;
             case PathType.PitboxExit when isAtPathEnd: return PathType.Pitlane;
@@ -171,7 +171,7 @@ public sealed class DeadReckoning
 /// <summary>Records how fast the cars usually are at each point of the track.</summary>
 public sealed class TrackSpeedProfile
 {
-    private const int MinMeasuredTrackPointCount = 40;
+    private const int MinTrackPointsForMeanSpeed = 40;
     private const float MinValidSpeed = 1;
 
     /// <summary>
@@ -182,10 +182,10 @@ public sealed class TrackSpeedProfile
 
     public void Reset() => mPace = [];
 
-    public void RecordPace(int gate, int measuredGateCount, int gates, float pace)
+    public void RecordPace(int gate, int gatesDrivenAtPace, int gates, float pace)
     {
         if (mPace.Length != gates) mPace = new float[gates];
-        for (var i = 0; i <= measuredGateCount; i++)
+        for (var i = 0; i <= gatesDrivenAtPace; i++)
         {
             ref var gatePace = ref mPace[PathUtility.WrapIndex(gate + i, gates)];
             gatePace = gatePace > MinValidSpeed ? float.Lerp(gatePace, pace, 0.3f) : pace;
@@ -207,7 +207,7 @@ public sealed class TrackSpeedProfile
             var (sum, count) = (0f, 0);
             foreach (var gatePace in mPace)
                 if (gatePace > MinValidSpeed) (sum, count) = (sum + gatePace, count + 1);
-            return count < MinMeasuredTrackPointCount ? null : sum / count;
+            return count < MinTrackPointsForMeanSpeed ? null : sum / count;
         }
     }
 }

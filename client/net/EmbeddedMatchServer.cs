@@ -17,7 +17,7 @@ public sealed class EmbeddedMatchServer : IDisposable
     private EmbeddedMatchServer(MatchServer.MatchServer server, GameServer backend)
     {
         _server = server;
-        if (World.Current.Options.DataFolder is { } profile) _backendHostForLocalProcesses = new(backend, profile);
+        if (World.Current.Options.SaveDataFolder is { } profile) _backendHostForLocalProcesses = new(backend, profile);
         if (!Services.Current.HasGameWindow) _backendHostForLocalProcesses?.WaitUntilOpen();
     }
 

@@ -15,18 +15,18 @@ public class FrequentStateController : NetworkStateController
     private const double LongUpdateGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, MaxStandstillSpeed = 1;
 
     /// <summary>The number of sections into which the path between two updates is divided.</summary>
-    private const int PathSectionCountBetweenUpdates = 5;
+    private const int InterpolatedPointsPerUpdate = 5;
 
     /// <summary>
     /// After a wrong prediction, a car can be too early or too late on
     /// screen. It then drives slower or faster until it is in time again.
     /// <c>MaxSecondsTooEarlyOrLate</c>: larger errors aren't corrected in this way.
-    /// <c>MaxSpeedChangeFraction</c>: by what share of its speed the car may be slower or faster.
-    /// <c>MaxSpeedReductionAtCorrectionStart</c>: by what share it may be
+    /// <c>MaxCarSpeedChangeFraction</c>: by what share of its speed the car may be slower or faster.
+    /// <c>MaxBriefCarSlowdownFraction</c>: by what share it may be
     /// slower at first, because it may hardly have moved on screen before.
     /// <c>CatchUpAcceleration</c>: by how much this share may change per second.
     /// </summary>
-    private const double MaxSecondsTooEarlyOrLate = 3, MaxSpeedChangeFraction = 0.25, MaxSpeedReductionAtCorrectionStart = 0.8, CatchUpAcceleration = 0.8;
+    private const double MaxSecondsTooEarlyOrLate = 3, MaxCarSpeedChangeFraction = 0.25, MaxBriefCarSlowdownFraction = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
     /// After a wrong prediction, a car can be beside its real path on screen. It then moves back to this path gradually.
@@ -117,7 +117,7 @@ public class FrequentStateController : NetworkStateController
 
         mLastDisplayedRaceTime = currentTime;
         if (mCarOffsetFromServerPath.magnitude is > 0 and var lateralDistance) mCarOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
-        mSpeedReductionFraction += Math.Clamp(Math.Clamp(mCarSecondsAheadOfServer, -MaxSpeedChangeFraction, MaxSpeedChangeFraction) - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+        mSpeedReductionFraction += Math.Clamp(Math.Clamp(mCarSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction) - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
         mCarSecondsAheadOfServer -= mSpeedReductionFraction * elapsedSeconds;
     }
 
@@ -148,16 +148,16 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the error is too large to be corrected gradually.</returns>
     private bool TryRejoinServerPath(Vehicle car, int count)
     {
-        var raceTimeAtShownPosition = mLastDisplayedRaceTime + mCarSecondsAheadOfServer;
+        var carRaceTime = mLastDisplayedRaceTime + mCarSecondsAheadOfServer;
         var last = networkStates[count - 1];
-        var duration = 2 * Math.Max(0, raceTimeAtShownPosition - last.serverTime) + MaxSecondsTooEarlyOrLate;
+        var duration = 2 * Math.Max(0, carRaceTime - last.serverTime) + MaxSecondsTooEarlyOrLate;
         List<(double Time, SimVector3 Place)> pathPoints = [.. GetCarPathThroughUpdates(count),
             .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
-        var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), raceTimeAtShownPosition);
+        var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), carRaceTime);
         (mCarSecondsAheadOfServer, mCarOffsetFromServerPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
-        if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxSpeedChangeFraction, MaxSpeedReductionAtCorrectionStart);
+        if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxCarSpeedChangeFraction, MaxBriefCarSlowdownFraction);
         return mCarOffsetFromServerPath.magnitude < MaxOffsetFromServerPath && Math.Abs(mCarSecondsAheadOfServer) < MaxSecondsTooEarlyOrLate;
     }
 
@@ -169,9 +169,9 @@ public class FrequentStateController : NetworkStateController
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
         for (var i = 1; i < count; i++)
-            for (var step = 1; step <= PathSectionCountBetweenUpdates; step++)
+            for (var step = 1; step <= InterpolatedPointsPerUpdate; step++)
             {
-                var t = (float)step / PathSectionCountBetweenUpdates;
+                var t = (float)step / InterpolatedPointsPerUpdate;
                 yield return (networkStates[i - 1].serverTime + GetSecondsSincePreviousUpdate(i) * t, GetPosition(i, t));
             }
     }
@@ -281,18 +281,18 @@ public class FrequentStateController : NetworkStateController
         Show(inVehicle, GetPosition(updateIndex, interpolationFactor), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor), GetPathAndLastPassedGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
     }
 
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket)
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket)
     {
         var (previousState, last) = (GetState(inPreviousEntry), GetState(inMostRecentEntry));
         var (intervalSeconds, pace) = (GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry), GetSpeedBeforeUpdate(IndexOf(inMostRecentEntry)));
         var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndLastPassedGate(last));
         if (IsStillDriving(last, pace))
         {
-            var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inTimeSinceLastPacket);
+            var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inSecondsSinceLastPacket);
             (position, heading, path) = (predictedPosition.Position, GetHeading(predictedPosition.Forward), (predictedPosition.Path, predictedPosition.Gate));
         }
         mAreCarCoordinatesGuessed = true;
-        Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inTimeSinceLastPacket / intervalSeconds);
+        Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inSecondsSinceLastPacket / intervalSeconds);
     }
 
     private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)

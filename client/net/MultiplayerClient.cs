@@ -183,7 +183,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
 /// <summary>Base class for the stages of a match, each of which repeats its requests to the match server until they are answered.</summary>
 public abstract class MatchServerRequester(MultiplayerClient client)
 {
-    private readonly List<MultiplayerMessageLoop> mMessageLoops = [];
+    private readonly List<MultiplayerMessageLoop> mRepeatedRequests = [];
 
     protected MultiplayerClient Client => client;
     protected MultiplayerNetwork Network => client.network;
@@ -192,21 +192,21 @@ public abstract class MatchServerRequester(MultiplayerClient client)
     protected MultiplayerMessageLoop Loop(MultiplayerMessageLoopSettings settings)
     {
         var loop = new MultiplayerMessageLoop(settings);
-        mMessageLoops.Add(loop);
+        mRepeatedRequests.Add(loop);
         return loop;
     }
 
     public virtual void OnUpdate()
     {
-        foreach (var loop in mMessageLoops) loop.OnUpdate(Clock.RealDelta);
+        foreach (var loop in mRepeatedRequests) loop.OnUpdate(Clock.RealDelta);
     }
 
     public virtual void OnMessageReceived(NetworkPacket inPacket)
     {
-        foreach (var loop in mMessageLoops) loop.OnMessageReceived(inPacket);
+        foreach (var loop in mRepeatedRequests) loop.OnMessageReceived(inPacket);
     }
 
-    protected void StopMessageLoops() => mMessageLoops.ForEach(loop => loop.Stop());
+    protected void StopMessageLoops() => mRepeatedRequests.ForEach(loop => loop.Stop());
 
     /// <summary>Logs the player in to the match server again, for example because the server was restarted and has forgotten him.</summary>
     /// <param name="onLoginQueued">Called if the server is full and others log in first.</param>

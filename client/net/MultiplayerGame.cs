@@ -57,8 +57,8 @@ public sealed class MultiplayerGame
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
 
-    /// <param name="readFirstCarStates">Reads the first updates, which place the cars.</param>
-    public static void PrepareSession(Action readFirstCarStates)
+    /// <param name="readInitialCarStates">Reads the first updates, which place the cars.</param>
+    public static void PrepareSession(Action readInitialCarStates)
     {
         var (session, vehicles) = (Game.instance.sessionManager, Game.instance.vehicleManager);
         session.PrepareForSession();
@@ -71,7 +71,7 @@ public sealed class MultiplayerGame
         vehicles.OnSessionStart();
         instance.trackSpeedProfile.Reset();
         instance.resyncSceneFade.StartWithCoveredScene();
-        readFirstCarStates();
+        readInitialCarStates();
         instance.mNewestUpdateTime = 0;
         session.SimulationUpdate();
         vehicles.SimulationUpdate();

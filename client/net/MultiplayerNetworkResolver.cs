@@ -35,8 +35,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
             if (run != mCurrentServerSearchID) return;
-            var serversByClientVersion = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
-            if (serversByClientVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
+            var settingsByGameVersion = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
+            if (settingsByGameVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
             else FinishSearch(false);
         }, _ =>

@@ -8,11 +8,11 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
     public MultiplayerOrder order { get; } = order;
 
     /// <summary>When the server's confirmation arrived. In older updates of the race, the order may not have taken effect yet.</summary>
-    public double confirmationTime { get; private set; }
+    public double timeOfConfirmation { get; private set; }
 
     public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
     public void Send() => mLastTimeOrderSent = MultiplayerTime.instance.time;
-    public void Confirm() => confirmationTime = MultiplayerTime.instance.time;
+    public void Confirm() => timeOfConfirmation = MultiplayerTime.instance.time;
 }
 
 /// <summary>Sends the player's orders to the match server, again and again until it has confirmed them.</summary>
@@ -25,10 +25,10 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
 
     public bool HasOrders => mEntries.Count > 0;
 
-    public void AddOrder(MultiplayerOrder driverOrder)
+    public void AddOrder(MultiplayerOrder orderToSend)
     {
-        driverOrder.ID = ++mCurrentOrderID;
-        mEntries.Add(new(driverOrder));
+        orderToSend.ID = ++mCurrentOrderID;
+        mEntries.Add(new(orderToSend));
     }
 
     /// <summary>Sends all orders that are due, newest first. An order that is sent replaces older ones of the same kind, which are dropped.</summary>

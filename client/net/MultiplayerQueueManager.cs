@@ -10,7 +10,7 @@ public enum MPManagerQueueStatus
 /// <summary>Waits in the match server's queue until there is a match.</summary>
 public sealed class MultiplayerQueueManager : MatchServerRequester
 {
-    private const float MaxWaitSeconds = 90;
+    private const float MaxSecondsInQueue = 90;
 
     private readonly MultiplayerMessageLoop mPingLoop, mJoinRequestLoop, mCancelRequestLoop;
     private MPManagerQueueState mCurrentState;
@@ -19,13 +19,13 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
     {
         mPingLoop = Loop(new()
         {
-            clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = MaxWaitSeconds,
+            clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = MaxSecondsInQueue,
             serverMessageTypes = [MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth, MessageType.HUB_response_CancelQueue],
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.InQueue_TimeOut),
         });
         mJoinRequestLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = MaxWaitSeconds,
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = MaxSecondsInQueue,
             serverMessageTypes = [MessageType.HUB_response_JoinQueue, MessageType.HUB_response_RequestAuth],
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.JoinQueue_TimeOut),
         });

@@ -13,12 +13,12 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
 
     public MultiplayerSetupManager(MultiplayerClient client) : base(client)
     {
-        MessageType[] commonReplyTypes = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
+        MessageType[] sharedReplyTypes = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
         mSetupLoop = Loop(CreateSettings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
         mSetupLoop.settings.mode = MultiplayerLoopMode.UntilReceived;
         mPingSetupLoop = Loop(CreateSettings(MessageType.PING_Setup, 2, 90,
-            [.. commonReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
-        mPingPreRaceLoop = Loop(CreateSettings(MessageType.PING_PreRace, 5, 60, commonReplyTypes));
+            [.. sharedReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
+        mPingPreRaceLoop = Loop(CreateSettings(MessageType.PING_PreRace, 5, 60, sharedReplyTypes));
 
         MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float intervalSeconds, float limit, MessageType[] replyTypes) => new()
         {

@@ -97,7 +97,7 @@ public abstract class NetworkStateController
     protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor);
 
     /// <summary>Shows a car whose next update is late.</summary>
-    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket);
+    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket);
 
     /// <summary>Sets the values that can't be interpolated, such as modes.</summary>
     protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry) { }
@@ -132,7 +132,7 @@ public sealed class RegularStateController : NetworkStateController
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket) =>
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket) =>
         inVehicle.vehicleData.UpdateTyresFuelAndCondition(GetState(inMostRecentEntry));
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
@@ -204,7 +204,7 @@ public sealed class SafetyCarStateController : FrequentStateController
     }
 
     private static bool IsInGarage(Vehicle car, SimVector3 position) =>
-        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.DoorOffset - PitLane.LaneOffset;
+        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.RoadMiddleToGarageDoorMetres - PitLane.RoadMiddleToLaneMetres;
 
     private static float GetDistanceFromSpline(PathSpline spline, SimVector3 position) => (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
 }

@@ -118,8 +118,8 @@ public sealed class NetworkStatusManager
         // Two games on this machine can race each other, on a match server inside one of them. If that
         // game was closed, the race is over. So don't show the dialog below, which says that the computer
         // drives the player's cars until he is back. Another message tells the player what has happened.
-        var isJoinedGameClosed = Services.Current is { IsOnline: false, Backend: SharedBackendClient };
-        if ((isConnectionLost || isConnectionSlow) && !isJoinedGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
+        var isHostingAppClosed = Services.Current is { IsOnline: false, Backend: BackendInOtherProcess };
+        if ((isConnectionLost || isConnectionSlow) && !isHostingAppClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
         else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 

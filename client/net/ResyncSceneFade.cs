@@ -12,10 +12,10 @@ public sealed class ResyncSceneFade
 
     /// <summary>
     /// Both in seconds by the match server's clock. <c>mTimeWhenSceneIsCovered</c>: when the scene is completely
-    /// covered. <c>mCarRepositioningTime</c>: when the cars are moved to their right positions behind the cover.
+    /// covered. <c>mTimeWhenCarsAreMoved</c>: when the cars are moved to their right positions behind the cover.
     /// </summary>
-    private double mTimeWhenSceneIsCovered = double.MinValue, mCarRepositioningTime = double.MinValue;
-    private double mLastRepositioningCheckTime = double.MaxValue;
+    private double mTimeWhenSceneIsCovered = double.MinValue, mTimeWhenCarsAreMoved = double.MinValue;
+    private double mPreviousServerTime = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
 
@@ -23,13 +23,13 @@ public sealed class ResyncSceneFade
     public bool ShouldRepositionCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
-    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mTimeWhenSceneIsCovered - Now, Now - mCarRepositioningTime - SceneCoveredSeconds) / FadeSeconds, 0, 1);
+    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mTimeWhenSceneIsCovered - Now, Now - mTimeWhenCarsAreMoved - SceneCoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void StartWithCoveredScene() => (mTimeWhenSceneIsCovered, mCarRepositioningTime, mLastRepositioningCheckTime, ShouldRepositionCars) = (Now, Now, double.MaxValue, false);
+    public void StartWithCoveredScene() => (mTimeWhenSceneIsCovered, mTimeWhenCarsAreMoved, mPreviousServerTime, ShouldRepositionCars) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">
     /// The earliest time at which the cars can be moved to their right positions, in seconds by the match server's clock.
@@ -37,11 +37,11 @@ public sealed class ResyncSceneFade
     public void Request(double time)
     {
         var (coverOpacity, earliestFadeOutEnd) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
-        mCarRepositioningTime = Math.Max(Now > mCarRepositioningTime ? earliestFadeOutEnd + SceneCoveredSeconds : mCarRepositioningTime, time);
+        mTimeWhenCarsAreMoved = Math.Max(Now > mTimeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : mTimeWhenCarsAreMoved, time);
         // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
-        mTimeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : mCarRepositioningTime - SceneCoveredSeconds;
+        mTimeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : mTimeWhenCarsAreMoved - SceneCoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (ShouldRepositionCars, mLastRepositioningCheckTime) = (mLastRepositioningCheckTime < mCarRepositioningTime && mCarRepositioningTime <= Now, Now);
+    public void Step() => (ShouldRepositionCars, mPreviousServerTime) = (mPreviousServerTime < mTimeWhenCarsAreMoved && mTimeWhenCarsAreMoved <= Now, Now);
 }

@@ -74,7 +74,7 @@ public static class BackendClient
     /// </summary>
     /// <param name="function">The function's name, under which the change is recorded.</param>
     /// <param name="money">The new balance; null if it hasn't changed.</param>
-    public static void UpdateMoneyAndTokens(string function, int? money, int? tokens)
+    public static void UpdateBalancesAfterCall(string function, int? money, int? tokens)
     {
         foreach (var (currency, left) in new[] { (CurrencyType.Money, money), (CurrencyType.Tokens, tokens) })
         {

@@ -14,7 +14,7 @@ public static class PlayFabUtils
     public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback, Action<BackendError>? errorCallback)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
-        public bool IsFromHomeScreens { get; } = IsOnHomeScreens;
+        public bool IsFromMenus { get; } = IsInMenus;
     }
 
     /// <summary>
@@ -37,7 +37,7 @@ public static class PlayFabUtils
         public int Underway;
 
         /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
-        public double LastRequestFlushTime;
+        public double LastForcedSendTime;
 
         /// <summary>
         /// The number of restarts so far. If it has changed when the reply to a request arrives, the reply is dropped.
@@ -96,7 +96,7 @@ public static class PlayFabUtils
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
         // If the connection fails, repeat purchases. Each has an ID, so that the player pays only once. Also repeat
         // requests whose caller doesn't handle errors, because the player would otherwise see an error message at once.
-        SendToBackend(request, IsOnHomeScreens, reply =>
+        SendToBackend(request, IsInMenus, reply =>
         {
             blocksInput = false;
             onReply(reply);
@@ -110,12 +110,12 @@ public static class PlayFabUtils
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
     {
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
-        SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromHomeScreens, reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
+        SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromMenus, reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
             shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, mustKeepOrder);
     }
 
     /// <param name="shouldRetry">Whether to repeat the request while the backend is busy or can't be reached.</param>
-    private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromHomeScreens, Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
+    private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromMenus, Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
         where TReply : class
     {
         var game = State.Game;
@@ -162,7 +162,7 @@ public static class PlayFabUtils
                 SendDueSequentialRequests();
             }
             if (App.IsUnloadingGameBeforeLogin) return;
-            State.IsHandlingStaleReply = isFromHomeScreens && !IsOnHomeScreens;
+            State.IsHandlingStaleReply = isFromMenus && !IsInMenus;
             try
             {
                 callback();
@@ -181,7 +181,7 @@ public static class PlayFabUtils
     /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
     private static void SendDueSequentialRequests(bool shouldSendAll = false)
     {
-        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || World.Current.Quitting && Clock.RealTime - State.LastRequestFlushTime > 1;
+        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1;
         while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
         {
             State.Underway++;
@@ -189,7 +189,7 @@ public static class PlayFabUtils
         }
     }
 
-    private static bool IsOnHomeScreens => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
+    private static bool IsInMenus => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
 
     /// <summary>Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.</summary>
     public static void ProcessQueuedCloudScriptRequests()
@@ -218,7 +218,7 @@ public static class PlayFabUtils
     /// </param>
     public static void FlushQueuedRequests(bool shouldKeepOrder = true)
     {
-        State.LastRequestFlushTime = Clock.RealTime;
+        State.LastForcedSendTime = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
         SendDueSequentialRequests(shouldSendAll: !shouldKeepOrder);
@@ -339,8 +339,8 @@ public static class PlayFabUtils
     private static int CompareToClientVersion(string other)
     {
         SplitVersionNumber(other, out var year, out var version);
-        SplitVersionNumber(GetClientVersion(), out var ownYear, out var ownVersion);
-        return (year, version).CompareTo((ownYear, ownVersion));
+        SplitVersionNumber(GetClientVersion(), out var clientReleaseYear, out var clientReleaseNumber);
+        return (year, version).CompareTo((clientReleaseYear, clientReleaseNumber));
     }
 
     public static string SanitizeTitleDataKey(string inKey) => $"{inKey}_{GetClientVersion()}";
@@ -369,7 +369,7 @@ public static class PlayFabUtils
 /// </summary>
 internal static class AccountKeyFile
 {
-    private static string? FilePath => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
+    private static string? FilePath => World.Current.Options.SaveDataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
 
     public static string? Read() =>
         FilePath is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;

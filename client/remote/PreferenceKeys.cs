@@ -5,20 +5,20 @@ public static class PreferenceKeys
 
     public const string Music = "MusicPreference", Sfx = "SfxPreference", AutoManageERS = "AutoManageERSPreference",
         AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
-        CarDisplayMode = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
+        CarsAsIconsOrModels = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
 
     /// <summary>The window's last position and size.</summary>
     public const string WindowPlacement = "Window";
 
     public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastSeenTournamentLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
         LastReviewRequestGameVersion = "RateUs_Version", LastShownShopOffer = "lastUpsellData",
-        LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
+        LastAppFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>
     /// The time at which a new part was finished, stored once the player has been notified about it, so that
     /// he isn't notified again. Each type of part has a key of its own, which ends with the type's number.
     /// </summary>
-    public const string AnnouncedPartKeyPrefix = "ToldOfPart";
+    public const string FinishedPartNoticeKeyPrefix = "ToldOfPart";
 
     /// <summary>The notifications about a new series that the player hasn't seen yet.</summary>
     public const string UnseenSeriesNews = "UntoldSeriesNews";
@@ -37,8 +37,8 @@ public static class PreferenceKeys
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
     public static string FactoryProjectRunningKey => ToCareerSpecificKey("HasProj");
-    public static string EndGameWelcomeDueKey => ToCareerSpecificKey("ShowEndGame");
-    public static string EndGameWelcomeShownKey => ToCareerSpecificKey("HasShownEndGame");
+    public static string WelcomeToEndgameDueKey => ToCareerSpecificKey("ShowEndGame");
+    public static string WelcomeToEndgameShownKey => ToCareerSpecificKey("HasShownEndGame");
     public static string StoredRaceNotificationTime => ToCareerSpecificKey("StoredRaceNotificationTime");
 
     /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>

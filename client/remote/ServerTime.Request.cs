@@ -17,7 +17,7 @@ public static partial class ServerTime
     /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
     public static void CheckClockChange()
     {
-        if (!isReady || (Set - Services.Current.ClockSettingAtLastTimeRequest).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
+        if (!isReady || (Set - Services.Current.GameStartTimeBySystemClock).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
         var previousOffset = GetServerTimeOffset();
         RequestTime(() =>
         {
@@ -37,7 +37,7 @@ public static partial class ServerTime
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
         var (callTracker, game) = (Services.Current.BackendCallTracker, Services.Current.BackendCallTracker.Game);
-        (Services.Current.IsServerTimeKnown, Services.Current.ClockSettingAtLastTimeRequest) = (false, Set);
+        (Services.Current.IsServerTimeKnown, Services.Current.GameStartTimeBySystemClock) = (false, Set);
         var requestTime = Now;
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
@@ -46,8 +46,8 @@ public static partial class ServerTime
             var (min, max) = (reply.Time - Now, reply.Time - requestTime);
             // Keep the game's clock slightly behind the backend's. If it were ahead, the game would begin
             // a new day too early, and the backend would still send the data of the previous day.
-            var preferredServerTimeOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
-            Services.Current.ServerTimeOffset = min > preferredServerTimeOffset ? min : preferredServerTimeOffset;
+            var offsetToStayBehindServer = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
+            Services.Current.ServerTimeOffset = min > offsetToStayBehindServer ? min : offsetToStayBehindServer;
             onDone();
         }, error =>
         {
@@ -66,5 +66,5 @@ public static partial class ServerTime
 public sealed partial class Services
 {
     internal bool IsServerTimeKnown { get; set; }
-    internal DateTime ClockSettingAtLastTimeRequest { get; set; }
+    internal DateTime GameStartTimeBySystemClock { get; set; }
 }

@@ -160,7 +160,7 @@ public sealed partial class UserDataManager : BackendJsonCache
     public void MarkEventAsPlayed(int id, int version, int day) =>
         (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, day);
     public bool HasRacedInEventToday() => mEventData.lastPlayedDay == TodayIndex;
-    private static int TodayIndex => DateCalculator.DayIndex(ServerTime.GetCurrentServerTime());
+    private static int TodayIndex => DayAndWeekCalculator.DayIndex(ServerTime.GetCurrentServerTime());
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;
     public int GetLastPlayedEventVerison() => mEventData.lastPlayedLeaderboardVersion;
 

@@ -59,13 +59,13 @@ public sealed class CarRenderManager
 
         IEnumerator<Wait> WaitForMeshes()
         {
-            while (!sceneLoad.Done || mMeshTasks.Values.Any(meshTask => !meshTask.IsCompleted)) yield return Engine.Wait.NextFrame;
+            while (!sceneLoad.Done || mMeshTasksByBodyAndUrgency.Values.Any(meshTask => !meshTask.IsCompleted)) yield return Engine.Wait.NextFrame;
             OnSceneLoaded();
             onComplete?.Invoke();
         }
     }
 
-    private readonly Dictionary<(string Body, bool First), Task> mMeshTasks = [];
+    private readonly Dictionary<(string Body, bool First), Task> mMeshTasksByBodyAndUrgency = [];
 
     /// <summary>Starts to build the meshes of the player's car on other cores, while the game is still loading.</summary>
     public void PreparePlayerCarMeshes()
@@ -84,7 +84,7 @@ public sealed class CarRenderManager
     public bool AreCarMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
-        if (!mMeshTasks.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasks[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
+        if (!mMeshTasksByBodyAndUrgency.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasksByBodyAndUrgency[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
         {
             if (level != CarMeshes.BlurredWheelDetailLevel)
             {

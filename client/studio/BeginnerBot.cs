@@ -108,8 +108,8 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
     {
         if (car.pitWidget is { IsOpen: true } openPitWidget)
             return Click(openPitWidget.confirmPitButton) || Click((Array.Find(openPitWidget.tyreWidget.tyreWidgets, tyre => tyre.isRecommendedObject.Active) ?? openPitWidget.tyreWidget.tyreWidgets[0]).toggle);
-        return car.vehicle is { Orders: not null, IsOutOfRace: false, HasFinished: false, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition } own
-            && RaceHudValues.Race is { } race && race.LapCount - own.CompletedLaps > 1 && Click(car.driverActions.pitStrategyButton.Node);
+        return car.vehicle is { DriverOrderReceiver: not null, IsOutOfRace: false, HasFinished: false, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition } own
+            && RaceHudUtility.Race is { } race && race.LapCount - own.CompletedLaps > 1 && Click(car.driverActions.pitStrategyButton.Node);
     }
 
     private bool ClickMainButton(Node place) => place.GetAllBelow<ButtonGraphic>(shouldIncludeInactive: false)

@@ -69,7 +69,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         var velocity = MovementSinceLastFrame / seconds;
         (SpeedGainSinceLastFrame, ImpossibleMovementSinceLastFrame, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
         var frame = Math.Max(seconds, Clock.RealDelta);
-        var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetSidewaysShiftOfRacingLine(track, Speed * frame));
+        var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetRacingLineBend(track, Speed * frame));
         SidewaysJitterMetres = _sidewaysJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend), Math.Max(0, racingLineBend)), time);
         TurnJitterRadiansPerSecond = _turnJitter.Update(TurnRadiansSinceLastFrame / seconds, time);
         _velocity = velocity;
@@ -83,7 +83,7 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     /// Returns how far the racing line bends sideways over this distance; in the pits, how far the pit lane
     /// bends. Cars that follow the bend swerve just as far, so this much swerving doesn't count as a fault.
     /// </summary>
-    private float GetSidewaysShiftOfRacingLine(TrackGeometry track, float distance)
+    private float GetRacingLineBend(TrackGeometry track, float distance)
     {
         track.Distance(At, out var nearestPointIndex);
         if (nearestPointIndex < 0) return 0;

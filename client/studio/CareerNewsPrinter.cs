@@ -96,8 +96,8 @@ public static class CareerNewsPrinter
     {
         var (team, tweetManager) = (Game.instance.player.team, Game.instance.tweetManager);
         var driver = RandomUtility.GetRandomInc(0, 1) == 0 ? team.driver1 : team.driver2;
-        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.ShowPartTweet(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
-        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TeamNews.ShowTweet(source, driver);
+        if (source is Source.PartBuilding or Source.PartFinished) TweetsAboutPlayerTeam.ShowPartTweet(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
+        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TweetsAboutPlayerTeam.ShowTweet(source, driver);
         else tweetManager.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
     }
 

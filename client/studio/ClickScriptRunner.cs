@@ -9,10 +9,10 @@ using Career;
 /// </summary>
 /// <param name="first">The game in which the script begins. A step of the script can start more games, which join this one.</param>
 /// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
-public sealed class ClickScriptRunner(World first, Action<string> open, string outputFolder, GameWindow? window = null, GameRun? run = null)
+public sealed class ClickScriptRunner(World first, Action<string> open, string outputFolder, GameWindow? window = null, RunningGame? run = null)
 {
     public ClickScriptRunner(StandaloneUserInterface run, string outputFolder) : this(run.World, run.Open, outputFolder) { }
-    public ClickScriptRunner(GameRun run, string outputFolder, GameWindow? window = null) : this(run.World, OpenPage, outputFolder, window, run) { }
+    public ClickScriptRunner(RunningGame run, string outputFolder, GameWindow? window = null) : this(run.World, OpenPage, outputFolder, window, run) { }
 
     // Each game has its own thread. This is the world of the game whose thread runs the current step.
     private static World world => World.Current;
@@ -178,7 +178,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             world.RunFrames(12);
             Checker?.Race.ForgetOpenedDriverPanel();
             // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
-            return world.RunUntil(() => findButtonCoveredAfterResize?.Invoke() == null, MaxFramesUntilEnabled) ? null : findButtonCoveredAfterResize!();
+            return world.RunUntil(() => findButtonCoveredAfterResize?.Invoke() == null, MaxFramesToWaitForControl) ? null : findButtonCoveredAfterResize!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
         new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
@@ -255,7 +255,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     private static TimeSpan GetTimeUntilWeeklyEvent(string name)
     {
         var now = Services.Current.Clock.UtcNow;
-        var then = DateCalculator.GetWeekStart(DateCalculator.WeekIndex(now) + 1).AddDays(1).AddHours(6);
+        var then = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(1).AddHours(6);
         while (FaultyBackend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
         return then - now;
     }
@@ -303,7 +303,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         world.RunUntil(() => hasReply || (errorDialog = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
         errorDialog?.OnContinueButton();
         world.RunFrames(30);
-        Checker?.AcceptCurrentState();
+        Checker?.IgnoreChangesSinceLastStep();
         return null;
     }
 
@@ -311,7 +311,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     private void MoveClockPastCountdown(string target)
     {
         var (clock, notifications) = (Services.Current.Clock, App.instance.notifications);
-        var day = DateCalculator.DayIndex(clock.UtcNow);
+        var day = DayAndWeekCalculator.DayIndex(clock.UtcNow);
         if (target == "work" && Game.IsActiveAndComplete())
         {
             StartFactoryProject();
@@ -319,7 +319,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         }
         IEnumerable<DateTime> endTimes = target switch
         {
-            "day" => [DateCalculator.GetDayStart(DateCalculator.DayIndex(clock.UtcNow) + 1)],
+            "day" => [DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(clock.UtcNow) + 1)],
             // Leaves out the reminder to collect money. It is due every few hours, so the clock
             // would nearly always be moved to this reminder, and not to the end of any work.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
@@ -333,7 +333,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.ShiftTime(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
         // If a new day has begun, waits 20 more seconds, because the game loads the new day's content a little later.
-        if (DateCalculator.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
+        if (DayAndWeekCalculator.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
     /// <summary>
@@ -367,13 +367,13 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || FindQuestion() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
         if (FindQuestion() is { } question)
         {
-            world.RunUntil(() => world.Click(question.continueButton!.Node), MaxFramesUntilEnabled);
+            world.RunUntil(() => world.Click(question.continueButton!.Node), MaxFramesToWaitForControl);
             // Allows the home screen, too: the player stays there if the match has ended or goes on without him.
             if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
         }
-        Checker?.AcceptCurrentState();
+        Checker?.IgnoreChangesSinceLastStep();
         return null;
 
         static GenericConfirmationDialogBox? FindQuestion() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
@@ -395,7 +395,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
             SaveScreenshot(Path.Combine(outputFolder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
-            if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? DateCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
+            if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? DayAndWeekCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
             if (dialog is DailyLoginDialogBox dailyRewardDialog && Array.Find(dailyRewardDialog.days, day => day.today.Active) is { } today)
             {
@@ -486,7 +486,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         Array.Fill(account.Materials.DevItems, 900);
         var level = account.Content.Championship(account.CareerProgress.Championship)!.AvgBrakesLevel;
         foreach (var department in account.Parts.PartBuilder) department.Level = level;
-        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, level);
+        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(account, part, level);
         var headquarters = account.Headquarters;
         (headquarters.HQLevel, headquarters.StaffLevel, headquarters.Engineer!.contractRaces) = (10, 20, 8);
         headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
@@ -561,12 +561,12 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     /// For how many frames a step waits for a disabled control before it fails. The buttons
     /// that lead into a race are disabled for the last two seconds before its start.
     /// </summary>
-    private const int MaxFramesUntilEnabled = 90;
+    private const int MaxFramesToWaitForControl = 90;
 
     private string? ClickControlEvenIfCovered(string controlSelector)
     {
         Node? target = null;
-        if (!world.RunUntil(() => (target = FindControl(controlSelector)) is { Active: true } && !IsDisabled(target), MaxFramesUntilEnabled))
+        if (!world.RunUntil(() => (target = FindControl(controlSelector)) is { Active: true } && !IsDisabled(target), MaxFramesToWaitForControl))
             return target is { Active: true } ? Closed : NotFoundMessage;
         Checker?.RecordStateBeforePress(target!.Get<Control>());
         world.ClickEvenIfCovered(target!);
@@ -580,7 +580,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         bool IsClickable(Node? node) => node != null && world.CanClick(node) && !IsDisabled(node);
         // If the control can't be clicked, looks for another one with the same
         // text, because a page and the dialog that covers it may both have one.
-        if (!world.RunUntil(() => IsClickable(target = FindControl(controlSelector)), MaxFramesUntilEnabled) && FindByText(controlSelector).FirstOrDefault(IsClickable) is { } other) target = other;
+        if (!world.RunUntil(() => IsClickable(target = FindControl(controlSelector)), MaxFramesToWaitForControl) && FindByText(controlSelector).FirstOrDefault(IsClickable) is { } other) target = other;
         if (target == null) return FindLabels(controlSelector).Any() ? $"that is a text: click \"{controlSelector}\"" : NotFoundMessage;
         if (!IsClickable(target)) return IsDisabled(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
         Checker?.RecordStateBeforePress(target.Get<Control>());
@@ -623,7 +623,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         var manager = UIManager.instance;
         var topBar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
         foreach (var place in new Component?[] { BeginnerBot.CurrentLesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, topBar })
-            if (place != null && Field(place, controlSelector) is { } fieldNode) return fieldNode;
+            if (place != null && Field(place, controlSelector) is { } controlNode) return controlNode;
         return null;
     }
 

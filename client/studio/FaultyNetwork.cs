@@ -8,7 +8,7 @@ using System.Net.Sockets;
 public sealed class FaultyNetwork : IDisposable
 {
     private const int Port = 8000;
-    private const double DuplicateShare = 0.05, UnstableSecondsAfterFault = 10;
+    private const double DuplicatedDatagramShare = 0.05, UnstableSecondsAfterFault = 10;
 
     private readonly Socket _listeningSocket;
     private IPEndPoint _serverAddress;
@@ -90,7 +90,7 @@ public sealed class FaultyNetwork : IDisposable
                 var bytes = _buffer[..playerSocket.Receive(_buffer)];
                 ForwardDatagram(() => _listeningSocket.SendTo(bytes, player));
             }
-        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendTimeAndNumber) && sendTimeAndNumber.Time <= _elapsedSeconds)
+        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendTimeAndSequenceNumber) && sendTimeAndSequenceNumber.Time <= _elapsedSeconds)
         {
             _delayedDatagrams.Dequeue();
             sendDatagram();
@@ -99,7 +99,7 @@ public sealed class FaultyNetwork : IDisposable
 
     private void ForwardDatagram(Action sendDatagram)
     {
-        for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicateShare ? 2 : 1; copiesToSend > 0; copiesToSend--)
+        for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicatedDatagramShare ? 2 : 1; copiesToSend > 0; copiesToSend--)
             if (_random.NextDouble() < LossShare) LostDatagramCount++;
             else _delayedDatagrams.Enqueue(sendDatagram, (_elapsedSeconds + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
     }

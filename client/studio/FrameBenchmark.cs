@@ -19,7 +19,7 @@ public sealed class FrameBenchmark : IDisposable
     ];
 
     private readonly DirectoryInfo _playerProfileFolder = Directory.CreateTempSubdirectory("undercut");
-    private readonly GameRun _run;
+    private readonly RunningGame _run;
     private readonly GameWindow _window;
 
     private FrameBenchmark()
@@ -109,12 +109,12 @@ public sealed class FrameBenchmark : IDisposable
     {
         var frameTimes = new FrameTimes();
         _run.StartRaceAtOnce(race);
-        RunUntil(() => RaceHudValues.Race != null && IsOnScreen(UIScreenType.SessionHUD));
-        RunUntil(() => RaceHudValues.Race!.Cars[0].Speed > 3);
+        RunUntil(() => RaceHudUtility.Race != null && IsOnScreen(UIScreenType.SessionHUD));
+        RunUntil(() => RaceHudUtility.Race!.Cars[0].Speed > 3);
         Measure(45);
-        var car = RaceHudValues.Race!.GetPlayersCars().First();
+        var car = RaceHudUtility.Race!.GetPlayersCars().First();
         car.FollowWithCamera();
-        car.Orders!.Pit(TyreSet.Compound.Medium, shouldRepair: true, fuelLaps: null);
+        car.DriverOrderReceiver!.Pit(TyreSet.Compound.Medium, shouldRepair: true, fuelLaps: null);
         for (var lapPart = 1; lapPart < 7; lapPart++)
         {
             RunUntil(() => car.LapProgress > lapPart / 7f || car.IsInPitLane);

@@ -24,7 +24,7 @@ public sealed class FrameTimes
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         threadCpuMilliseconds = GetThreadCpuMilliseconds() - threadCpuMilliseconds;
-        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.MillisecondsSpentOnLogic:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
+        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LastLogicFrameMilliseconds:0}, scene {window.LastSceneDrawMilliseconds:0}, interface {window.LastInterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
         _cpuTimesPerFrame.Add(threadCpuMilliseconds + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds) / Environment.ProcessorCount);
     }

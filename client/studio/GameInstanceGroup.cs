@@ -15,7 +15,7 @@ public sealed class GameInstanceGroup : IDisposable
     {
         /// <summary>The actions that the game's own thread still has to run.</summary>
         public readonly BlockingCollection<Action> PendingActions = [];
-        public GameRun? Run;
+        public RunningGame? Run;
     }
 
     private readonly List<GameInstance> _games = [new()];
@@ -143,11 +143,11 @@ public sealed class GameInstanceGroup : IDisposable
     {
         var (run, world) = (Services.Current, World.Current);
         if (!run.HasGameWindow) EmbeddedMatchServer.Open();
-        if (run.HasGameWindow || run.EmbeddedMatchServer == null || world.Options.DataFolder is not { } profile)
+        if (run.HasGameWindow || run.EmbeddedMatchServer == null || world.Options.SaveDataFolder is not { } profile)
             throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
         return (new()
         {
-            Profile = Path.Combine(profile, $"game-{Count + 1}"), ProfileFolderOfGameToJoin = profile, RandomSeed = world.Options.Seed + Count,
+            Profile = Path.Combine(profile, $"game-{Count + 1}"), FirstInstanceProfileFolder = profile, RandomSeed = world.Options.Seed + Count,
             Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
         }, FaultyBackend.Server, run.EmbeddedMatchServer.MessageRouter, run.Clock.GetUtcNow());
     }

@@ -12,10 +12,10 @@ public sealed class LegibilityChecker
     private const float MinContrast = 3;
 
     /// <summary>
-    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceSceneColours</c>: in races, white clouds and the
-    /// night. <c>TeamPageSceneColours</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
+    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceBackgroundColourRange</c>: in races, white clouds and the
+    /// night. <c>TeamPageBackgroundColourRange</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
     /// </summary>
-    private static readonly SKColor[] RaceSceneColours = [Theme.FromHex("E4E2DC"), Theme.DarkestNavy], TeamPageSceneColours = [Theme.SkyColours[3], Theme.DarkestNavy];
+    private static readonly SKColor[] RaceBackgroundColourRange = [Theme.FromHex("E4E2DC"), Theme.DarkestNavy], TeamPageBackgroundColourRange = [Theme.SkyColours[3], Theme.DarkestNavy];
 
     /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
@@ -115,7 +115,7 @@ public sealed class LegibilityChecker
     {
         if (labels.Count == 0) return [];
         var (background, page, sceneReplacementImage, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ImageInsteadOf3DScene, labels.ConvertAll(GetBounds));
-        var sceneColours = sceneReplacementImage == null ? RaceSceneColours : TeamPageSceneColours;
+        var sceneColours = sceneReplacementImage == null ? RaceBackgroundColourRange : TeamPageBackgroundColourRange;
         if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
         var hidden = ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)

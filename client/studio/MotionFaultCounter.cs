@@ -5,8 +5,8 @@
 /// <param name="limit">The amount that is allowed per race.</param>
 public sealed class MotionFaultCounter(string name, string unit, float limit)
 {
-    private float _worstMovementSize;
-    private string _worstMovementDescription = "";
+    private float _largestFaultSize;
+    private string _largestFaultDescription = "";
     private bool _isReported;
 
     public float Amount { get; private set; }
@@ -21,8 +21,8 @@ public sealed class MotionFaultCounter(string name, string unit, float limit)
     public void Add(float amount, float size, string sizeUnit, string situation)
     {
         Amount += amount;
-        if (size <= _worstMovementSize) return;
-        (_worstMovementSize, _worstMovementDescription) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
+        if (size <= _largestFaultSize) return;
+        (_largestFaultSize, _largestFaultDescription) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
     }
 
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>
@@ -32,7 +32,7 @@ public sealed class MotionFaultCounter(string name, string unit, float limit)
         return _isReported = true;
     }
 
-    public string Describe() => $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_worstMovementDescription}";
+    public string Describe() => $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_largestFaultDescription}";
 
-    public override string ToString() => $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_worstMovementDescription}";
+    public override string ToString() => $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_largestFaultDescription}";
 }

@@ -10,11 +10,11 @@ public sealed class RaceBenchmark
 
     private static readonly List<string> DefaultCircuits = ["7", "Monaco"];
 
-    private readonly GameRun _run;
+    private readonly RunningGame _run;
     private readonly GameWindow _window;
     private readonly FrameTimes _raceFrameTimes = new();
 
-    private RaceBenchmark(GameRun run, GameWindow window) => (_run, _window) = (run, window);
+    private RaceBenchmark(RunningGame run, GameWindow window) => (_run, _window) = (run, window);
 
     /// <returns>0 if nearly all frames were fast enough and none took very long; otherwise 1.</returns>
     public static int Run(List<string> circuits)
@@ -24,7 +24,7 @@ public sealed class RaceBenchmark
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
             {
                 var profile = Directory.CreateTempSubdirectory("undercut");
-                using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 1 }))
+                using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 1 }))
                 using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
                 {
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
@@ -50,12 +50,12 @@ public sealed class RaceBenchmark
         MeasureFrames("turning", 90, Key.Right);
         MeasureFrames("from above", 90, Key.PageDown);
         MeasureFrames("and back", 90, Key.PageUp);
-        var car = RaceHudValues.Race!.GetPlayersCars().First();
+        var car = RaceHudUtility.Race!.GetPlayersCars().First();
         car.FollowWithCamera();
-        car.Orders!.Pit(Compound.Medium, shouldRepair: true, fuelLaps: null);
+        car.DriverOrderReceiver!.Pit(Compound.Medium, shouldRepair: true, fuelLaps: null);
         RunWithoutDrawing(() => car.IsInPitLane);
         MeasureFrames("pit stop", 240);
-        RunWithoutDrawing(() => RaceHudValues.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);
+        RunWithoutDrawing(() => RaceHudUtility.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);
         MeasureFrames("last lap", 150);
         Console.WriteLine($"  {"whole race",-13} {_raceFrameTimes}");
         return _raceFrameTimes.AreFramesFast;

@@ -3,22 +3,22 @@ public static class RaceMemoryBenchmark
 {
     private const int MaxMemoryMegabytes = 700;
 
-    private static readonly List<string> DefaultCircuits = ["7", "Monaco", "7", "Monaco"];
+    private static readonly List<string> DefaultCircuitPerRace = ["7", "Monaco", "7", "Monaco"];
 
     /// <returns>0 if no race used too much memory or left meshes or textures on the graphics card.</returns>
     public static int Run(List<string> circuits)
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
         var (max, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
-        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true }))
+        using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FrameDrivenClock.Start();
             run.RunUntil(nameof(UIScreenType.HomeScreen), timeoutSeconds: 3000);
-            foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
+            foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuitPerRace)
             {
                 run.StartRaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
-                if (!run.World.RunUntil(() => RaceHudValues.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
+                if (!run.World.RunUntil(() => RaceHudUtility.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 max = Math.Max(max, MeasureMemory($"race at {circuit}"));
                 if (!ClickScriptRunner.ContinueToHomeScreen(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
                 ClickScriptRunner.CloseMessageDialogs(run.World);

@@ -79,7 +79,7 @@ public sealed class RaceMotionChecker
     /// Whether the race is running and visible. It isn't while a dialog pauses or covers it, or after the player has left it.
     /// </summary>
     private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceInProgressState or TutorialSessionState } && !LocalSimRaceState.IsRaceCoveredByDialog
-        && RaceHudValues.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
+        && RaceHudUtility.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void CheckMotion(CarMotionAnalyser car, float seconds, bool arePositionsExtrapolated)
     {

@@ -42,7 +42,7 @@ public sealed class RaceMotionTest
         try
         {
             // Always begins at the same time, because the next match, its circuit and its rivals depend on the time.
-            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow });
+            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
             var motionChecker = new RaceMotionChecker();
@@ -57,14 +57,14 @@ public sealed class RaceMotionTest
         }
     }
 
-    private static HeadlessWindow StartRace(GameRun run, MotionRaceSetup kind, string folder)
+    private static HeadlessWindow StartRace(RunningGame run, MotionRaceSetup kind, string outputFolder)
     {
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
         var window = new HeadlessWindow(run.World);
         if (kind.IsOnlineMatch)
         {
             Services.Current.ConfigureMatchServer = options => options with { LapCount = RaceLapCount, Backend = Weather.Wrap(options.Backend, kind.IsWet) };
-            var scriptRunner = new ClickScriptRunner(run, folder);
+            var scriptRunner = new ClickScriptRunner(run, outputFolder);
             if ((scriptRunner.Step("alone") ?? scriptRunner.Step("race Exhibition")) is { } failure) throw new InvalidDataException(failure);
         }
         else run.StartRaceAtOnce(QuickRace.At(kind.Circuit, RaceLapCount, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
@@ -81,7 +81,7 @@ public sealed class RaceMotionTest
 
     private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotionChecker motionChecker)
     {
-        var (race, random, pitStopCount, isSafetyCarTestOver) = (RaceHudValues.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
+        var (race, random, pitStopCount, isSafetyCarTestOver) = (RaceHudUtility.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
         while (IsRacing)
         {
             var seconds = kind.FrameRateMode != UnevenFrameRate ? 1 / float.Parse(kind.FrameRateMode[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
@@ -90,7 +90,7 @@ public sealed class RaceMotionTest
             motionChecker.Update(seconds);
             // Calls the player's two cars into the pits in different laps, so that both stops are checked.
             if (pitStopCount < 2 && race.LeaderLap > pitStopCount + 1)
-                race.GetPlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, shouldRepair: true, fuelLaps: null);
+                race.GetPlayersCars().ElementAt(pitStopCount++).DriverOrderReceiver!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, shouldRepair: true, fuelLaps: null);
             if (isSafetyCarTestOver || race.LeaderLap < RaceLapCount - 2) continue;
             isSafetyCarTestOver = true;
             ClickScriptRunner.ShowFlag(RaceFlag.SafetyCar);
@@ -101,19 +101,19 @@ public sealed class RaceMotionTest
     public class Weather : DispatchProxy
     {
         private IMatchServerBackend _backend = null!;
-        private int _weatherCurveIndex;
+        private int _indexOfWeatherCurve;
 
         public static IMatchServerBackend Wrap(IMatchServerBackend backend, bool isWet)
         {
             var backendProxy = Create<IMatchServerBackend, Weather>();
-            (((Weather)backendProxy)._backend, ((Weather)backendProxy)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
+            (((Weather)backendProxy)._backend, ((Weather)backendProxy)._indexOfWeatherCurve) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
             return backendProxy;
         }
 
         protected override object? Invoke(MethodInfo? method, object?[]? arguments)
         {
             var result = method!.Invoke(_backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
-            if (result is MatchSetup matchPlan) matchPlan.WeatherCurve = _weatherCurveIndex;
+            if (result is MatchSetup match) match.WeatherCurve = _indexOfWeatherCurve;
             return result;
         }
     }

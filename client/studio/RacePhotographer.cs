@@ -1,12 +1,12 @@
 using System.Numerics;
 using SkiaSharp;
-using TimeOfDay = VLTShared.Daylight.TimeOfDay;
+using TimeOfDay = VLTShared.LightingConditions.TimeOfDay;
 
 /// <summary>Runs a real race with all labels and buttons hidden, to take pictures of circuits, cars and light.</summary>
 public sealed class RacePhotographer : IDisposable
 {
     private readonly DirectoryInfo _profileFolder = Directory.CreateTempSubdirectory("undercut");
-    private readonly GameRun _run;
+    private readonly RunningGame _run;
     private readonly GameWindow _window;
 
     /// <summary>The camera for views that the game's own cameras don't have.</summary>
@@ -15,12 +15,12 @@ public sealed class RacePhotographer : IDisposable
     /// <param name="light">The time of day; null for the usual one of the circuit.</param>
     public RacePhotographer(QuickRace race, int width, int height, TimeOfDay? light = null)
     {
-        _run = new GameRun(new() { Profile = _profileFolder.FullName, RandomSeed = 1, Width = width, Height = height });
+        _run = new RunningGame(new() { Profile = _profileFolder.FullName, RandomSeed = 1, Width = width, Height = height });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         FrameDrivenClock.Start();
         if (light is { } hour) CircuitBuilder.GetVenue((ECircuit)race.Circuit).Light.Time = hour;
         _run.StartRaceAtOnce(race);
-        Run(() => RaceHudValues.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
+        Run(() => RaceHudUtility.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
         foreach (var canvas in UIManager.instance.currentScreen!.Node.GetAllBelow<Canvas>()) canvas.Enabled = false;
         UIManager.instance.background.SetBackground(UIBackground.Type.Race);
     }
@@ -60,12 +60,12 @@ public sealed class RacePhotographer : IDisposable
                 MoveCameraToGrandstand();
                 break;
             case "start":
-                Run(() => RaceHudValues.Race!.Cars[0].Speed > 30);
+                Run(() => RaceHudUtility.Race!.Cars[0].Speed > 30);
                 break;
             case "pits":
-                foreach (var car in RaceHudValues.Race!.GetPlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
-                Run(() => RaceHudValues.Race!.GetPlayersCars().Any(car => car.IsBeingServiced));
-                RaceHudValues.Race!.GetPlayersCars().First(car => car.IsBeingServiced).FollowWithCamera();
+                foreach (var car in RaceHudUtility.Race!.GetPlayersCars()) car.DriverOrderReceiver!.Pit(TyreSet.Compound.Medium, true, null);
+                Run(() => RaceHudUtility.Race!.GetPlayersCars().Any(car => car.IsBeingServiced));
+                RaceHudUtility.Race!.GetPlayersCars().First(car => car.IsBeingServiced).FollowWithCamera();
                 Run(1.5f);
                 break;
             case "above":
@@ -81,7 +81,7 @@ public sealed class RacePhotographer : IDisposable
                 break;
             default:
                 Controller.SetBehaviour(SessionCameraController.Behaviour.CarLock, false, 0);
-                Run(() => RaceHudValues.Race!.Cars[0].Speed > 30);
+                Run(() => RaceHudUtility.Race!.Cars[0].Speed > 30);
                 Run(9);
                 break;
         }
@@ -105,7 +105,7 @@ public sealed class RacePhotographer : IDisposable
     private void MoveCameraToCorner()
     {
         var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f) + 6;
-        Run(() => RaceHudValues.Race!.Standings[2].LapProgress * Track.Count is var position && position > corner && position < Track.Count * .8f);
+        Run(() => RaceHudUtility.Race!.Standings[2].LapProgress * Track.Count is var position && position > corner && position < Track.Count * .8f);
         Track.Distance(new(FollowedCar.modelPosition.X, FollowedCar.modelPosition.Z), out var nearestPointIndex);
         var insideDirection = MathF.Sign(Track.Curvature[corner]);
         PointCamera(Track.At(corner + 4, insideDirection * 6.2f, 3.4f), Track.At(Math.Min(nearestPointIndex, corner - 9), insideDirection * -1.5f, .6f));

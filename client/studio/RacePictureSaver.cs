@@ -59,11 +59,11 @@ public static class RacePictureSaver
     /// <param name="options">A moment of the race, a weather, a time of day and a track layout, in any order. Each may be missing.</param>
     private static void Race(string circuit, string[] options, string file, int width, int height)
     {
-        var raceMomentName = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
+        var raceMomentName = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<LightingConditions.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
         var weather = options.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
-        var light = Array.Find(options, option => Enum.TryParse<Daylight.TimeOfDay>(option, true, out _));
+        var light = Array.Find(options, option => Enum.TryParse<LightingConditions.TimeOfDay>(option, true, out _));
         var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
-        using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
+        using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<LightingConditions.TimeOfDay>(light, true));
         race.GoToMoment(raceMomentName ?? "");
         race.SaveScreenshot(file);
     }

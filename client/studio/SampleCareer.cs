@@ -16,7 +16,7 @@ public static class SampleCareer
     public static void MarkNewsAsRead(ServerFunctionCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
-        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(call.Week + 1));
+        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 1));
         (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
@@ -38,8 +38,8 @@ public static class SampleCareer
         }) player.Statistics.Set(count, value);
         call.GiveUnlockedCards();
 
-        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
-        (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
+        var seasonPassProgress = SeasonPassFunctions.GetCurrentProgress(call);
+        (seasonPassProgress.totalValue, seasonPassProgress.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
         if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.SetUpFactory(call);
 
         // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
@@ -52,7 +52,7 @@ public static class SampleCareer
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
-        var bannedStrategies = GoverningBody.GetBannedStrategies(call, progress.Series);
+        var bannedStrategies = WeeklyStrategyBans.GetBannedStrategies(call, progress.Series);
         var allowedStrategies = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
         for (var car = 0; car < 2; car++) call.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
@@ -139,7 +139,7 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.careerBalancingTables.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, CarPartUtility.GetOvertakenTeamsText(0, 999)); return true;
+            case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, CarPartInfo.GetOutpacedTeamsText(0, 999)); return true;
             case EngineInfoDialogBox engineInfo: engineInfo.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox departmentDialog:
@@ -165,7 +165,7 @@ public static class SampleCareer
             case StaffDialogBox staffDialog: staffDialog.Show(StaffDialogBox.State.InsufficientStaff); return true;
             case StaffWarningDialogBox staff: staff.Show(FindBestDriverToHire(), 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
-                game.player.team.driver1!.SetContractRaceCount(0);
+                game.player.team.driver1!.SetRemainingContractRaceCount(0);
                 renew.Show();
                 return true;
             case DriverCompensationDialogBox paid:

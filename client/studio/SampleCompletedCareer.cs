@@ -10,40 +10,40 @@ public static class SampleCompletedCareer
 
     public static void CompleteCareer(ServerFunctionCall call)
     {
-        var (content, player) = (call.Content, call.Player);
+        var (gameContent, player) = (call.Content, call.Player);
         player.Set("RankPoints", call.Number("MaxRankPoints"));
         player.Set("HoFPoints", HighStatisticValue);
         call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[^1];
         player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
 
-        var levels = content.Parts.Brakes.Count - 1;
+        var levels = gameContent.Parts.Brakes.Count - 1;
         foreach (var department in call.Parts.PartBuilder) department.Level = levels;
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(call, part, levels);
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(call, part, levels);
 
         foreach (var item in player.Items)
         {
-            if (player.Engine(item.ItemId) is { } engine && content.Engine(item.ItemId) is { IsCustom: false } data)
+            if (player.Engine(item.ItemId) is { } engine && gameContent.Engine(item.ItemId) is { IsCustom: false } data)
             {
                 (engine.State.TopSpeedLevel, engine.State.ReliabilityLevel, engine.State.FuelEfficiencyLevel) = (data.TSCost.Count, data.RelCost.Count, data.FECost.Count);
                 engine.State.UpgradedTraitIndices = [.. Enumerable.Range(0, data.Traits.Count)];
                 engine.State.UnlockedModesBySlot = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
             }
             if (player.Driver(item.ItemId) is not { } driver) continue;
-            var card = content.Driver(item.ItemId)!;
+            var card = gameContent.Driver(item.ItemId)!;
             (driver.State.Level, driver.State.XP) = (10, 0);
             driver.State.Stats = [.. card.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)];
         }
 
-        call.Garage.vehicles = [.. content.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
-        call.Garage.liveries = [.. content.Vehicles.liveryData.Select(livery => livery.ID)];
+        call.Garage.vehicles = [.. gameContent.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
+        call.Garage.liveries = [.. gameContent.Vehicles.liveryData.Select(livery => livery.ID)];
         foreach (var statistic in new[] { "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races" })
             player.Statistics.Set(statistic, HighStatisticValue);
-        new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
+        new CosmeticItemFunctions(call).CosmeticRewards_CollectAllAchievements();
 
-        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
-        var steps = call.Server.TitleData.GetSeasonPassByNumber(seasonPass.seasonPassID).levels;
-        seasonPass.totalValue = 10_000;
-        (seasonPass.freeClaims, seasonPass.premiumClaims) = (Claimed(), Claimed());
+        var seasonPassProgress = SeasonPassFunctions.GetCurrentProgress(call);
+        var steps = call.Server.TitleData.GetSeasonPassByNumber(seasonPassProgress.seasonPassID).levels;
+        seasonPassProgress.totalValue = 10_000;
+        (seasonPassProgress.freeClaims, seasonPassProgress.premiumClaims) = (Claimed(), Claimed());
 
         var customEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
         for (var step = 0; step < 18; step++)

@@ -66,12 +66,12 @@ public static class SampleDialogs
                 result.OnTitleDataResponse(new() { Data = { [nameof(CustomEngine)] = VLTShared.Json.Write(Game.instance.customEngineManager.customEngine) } });
                 break;
             case MyDriversDialogBox drivers:
-                Game.instance.player.team.driver1!.SetContractRaceCount(0);
+                Game.instance.player.team.driver1!.SetRemainingContractRaceCount(0);
                 drivers.ShowDriversOutOfContract();
                 break;
             case LeaderboardRulesDialogBox rulesDialog: rulesDialog.Show(LeaderboardRulesDialogBox.Mode.Leagues); break;
             case LeaderboardPlayerDialogBox team: team.Setup("team-Silver-3", "Calderwick GP", team.Show, false); break;
-            case GmaNewBanDialogBox banDialog: banDialog.Show(GmaManager.BanType.Public); break;
+            case GmaNewBanDialogBox strategyBanDialog: strategyBanDialog.Show(GmaManager.BanType.Public); break;
             case NewsDialogBox newsDialog:
                 var items = Game.instance.newsManager.allNewsItems;
                 items.Clear();

@@ -65,7 +65,7 @@ public static class SampleFriendsPostsAndTutorial
         var canvas = UIScenes.CreateCanvas("Tutorial", null, UIScenes.TutorialLayer);
         canvas.SetActive(true);
         var step = new Node("Step", canvas, active: false).Add(new UITutorialStep());
-        var row = TutorialStepRow.ReadAll(World.Current.Options.ContentFolder!).First(row => row.Body == nameof(Texts.TutorialStyle));
+        var row = TutorialStepData.ReadAll(World.Current.Options.ContentFolder!).First(row => row.Body == nameof(Texts.TutorialStyle));
         step.Setup(row);
         run.World.RunFrames(1);
         if (step.CanShow(row.Id)) step.Show(row);

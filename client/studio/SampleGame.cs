@@ -12,19 +12,19 @@ public sealed class SampleGame : IDisposable
     public readonly EmbeddedBackend Backend;
     public readonly LoginReply Login;
 
-    /// <param name="changeAccount">Changes the account before the game reads it.</param>
-    public SampleGame(Action<ServerFunctionCall>? changeAccount = null)
+    /// <param name="editAccount">Changes the account before the game reads it.</param>
+    public SampleGame(Action<ServerFunctionCall>? editAccount = null)
     {
         AssetBundleManager.OpenBundlesFromSourceFolder();
         Services.Current.Backend = Backend = new(new BackendOptions(_folder)
         {
-            Clock = Services.Current.Clock, ClientVersion = PlayFabUtils.GetClientFullVersion(), Seed = 7,
+            Clock = Services.Current.Clock, RequiredClientVersion = PlayFabUtils.GetClientFullVersion(), Seed = 7,
         });
 
         Login = LogIn();
-        if (changeAccount != null)
+        if (editAccount != null)
         {
-            EditAccountInBackend(changeAccount);
+            EditAccountInBackend(editAccount);
             Login = LogIn();
         }
         var data = MultiplayerClient.instance.data;

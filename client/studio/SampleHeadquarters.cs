@@ -20,7 +20,7 @@ public static class SampleHeadquarters
         int[] levels = [6, 5, 4, 5, 4, 3];
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
         {
-            SetPartLevel(call, part, levels[i]);
+            SetCarPartLevel(call, part, levels[i]);
             (part.performance, part.reliability) = (part.performance - i % 3, part.reliability - i * 2 % 7);
         }
         (parts.CarParts.Car1[1].performanceDamage, parts.CarParts.Car2[0].reliabilityDamage) = (3, 5);
@@ -36,7 +36,7 @@ public static class SampleHeadquarters
     }
 
     /// <summary>Sets a part to this level, without any wear.</summary>
-    public static void SetPartLevel(ServerFunctionCall call, Part part, int level)
+    public static void SetCarPartLevel(ServerFunctionCall call, Part part, int level)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, level)!;
         (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);

@@ -8,7 +8,7 @@ public static class SampleRace
     {
         var race = new HeadlessRace(new RaceDefinition(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
-        RaceHudValues.DisplayedRaceOverride = new SimulatedRaceView(race, number =>
+        RaceHudUtility.DisplayedRaceOverride = new SimulatedRaceView(race, number =>
         {
             var driver = SampleGameData.Drivers[number % SampleGameData.Drivers.Length];
             return (driver.FirstName, driver.LastName, SampleGameData.SamplePortraits[number % SampleGameData.SamplePortraits.Length]);
@@ -16,7 +16,7 @@ public static class SampleRace
         {
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
-        RaceHudValues.DisplayedRaceOverride.GetPlayersCars().First().FollowWithCamera();
+        RaceHudUtility.DisplayedRaceOverride.GetPlayersCars().First().FollowWithCamera();
         new Node("SampleRace").Add<RaceRunner>().Race = race;
     }
 
@@ -30,7 +30,7 @@ public static class SampleRace
 
         protected override void OnFrame()
         {
-            if (!Race.HasEnded && RaceHudValues.DisplayedRaceOverride != null) Race.RunFrame();
+            if (!Race.HasEnded && RaceHudUtility.DisplayedRaceOverride != null) Race.RunFrame();
         }
     }
 }

@@ -8,16 +8,16 @@ public static class SampleRaceResults
     private const int MaxFrames = 60_000;
 
     /// <summary>Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.</summary>
-    public const string EventResultsPageSuffix = ":Event", TournamentResultsPageSuffix = ":Tournament", TopTierResultsPageSuffix = ":TopTier", MidfieldResultsPageSuffix = ":Midfield";
+    public const string EventPageNameSuffix = ":Event", TournamentPageNameSuffix = ":Tournament", TopSeriesPageNameSuffix = ":TopTier", MidfieldPageNameSuffix = ":Midfield";
 
-    public static readonly string[] ResultsPageVariantNames = [.. new[] { EventResultsPageSuffix, TournamentResultsPageSuffix, TopTierResultsPageSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + MidfieldResultsPageSuffix];
+    public static readonly string[] ResultsPageVariantNames = [.. new[] { EventPageNameSuffix, TournamentPageNameSuffix, TopSeriesPageNameSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + MidfieldPageNameSuffix];
 
     public static void Prepare(World world, Type page, string kind = "")
     {
         if (!PostRacePages.Contains(page)) return;
         DriveRace(world);
-        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == MidfieldResultsPageSuffix ? FirstCarPlaceInBadRace : FirstCarPlace, kind == MidfieldResultsPageSuffix ? SecondCarPlaceInBadRace : SecondCarPlace);
-        if (kind == TopTierResultsPageSuffix)
+        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == MidfieldPageNameSuffix ? FirstCarPlaceInBadRace : FirstCarPlace, kind == MidfieldPageNameSuffix ? SecondCarPlaceInBadRace : SecondCarPlace);
+        if (kind == TopSeriesPageNameSuffix)
         {
             var (progress, topSeries) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
             progress.data!.Series = topSeries.ID;
@@ -105,14 +105,14 @@ public static class SampleRaceResults
         var (balance, gainedAmounts) = (rewards.Rewards!, rewards.RewardsDelta);
         switch (kind)
         {
-            case EventResultsPageSuffix:
+            case EventPageNameSuffix:
                 (rewards.GM, rewards.EventPts, balance.EC, gainedAmounts.EC) = ((int)GameModes.Event, 34, 1_260, 180);
                 break;
-            case TournamentResultsPageSuffix:
+            case TournamentPageNameSuffix:
                 (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, gainedAmounts.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
-            case TopTierResultsPageSuffix:
+            case TopSeriesPageNameSuffix:
                 var ranks = game.playerRank.endGameRankData!;
                 // Puts the player just below the second rank, Bronze, which he then reaches with this race's points.
                 game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);

@@ -33,9 +33,9 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public ICarView? FastestLapCar => Session.fastestLapVehicle is { } car ? _cars[car.id] : null;
     public float FastestLapTime => Session.fastestLap?.time ?? 0;
     public float TrackWater => Weather.GetNormalizedTrackWater();
-    public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
-    public RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
-    public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
+    public float GetTrackWaterAtRaceProgress(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
+    public RainType GetRainAtRaceProgress(float progress) => Weather.GetRainAtNormalizedTime(progress);
+    public CloudType GetCloudAtRaceProgress(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
 
     public int GetPrizeMoney(int position) => 0;
@@ -102,7 +102,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
         public bool IsPenalised => car.strategy.status == SessionStrategy.Status.PitThruPenalty;
         public bool IsBeingServiced => car.setup.state == SessionSetup.State.ChangingSetup;
-        public IDriverOrderReceiver? Orders => IsPlayerCar ? this : null;
+        public IDriverOrderReceiver? DriverOrderReceiver => IsPlayerCar ? this : null;
         public PortraitLook Portrait => driver.Portrait;
         public System.Numerics.Vector3? DrawnPosition => null;
         public bool IsFollowedByCamera => view._followedCar == this;
@@ -160,7 +160,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 
         public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy) => In(() =>
         {
-            car.strategy.OrderStrategy(engine, style,
+            car.strategy.SetDriverOrders(engine, style,
                 shouldLetTeamMateBy ? TeamOrders.AllowTeamMateThrough : TeamOrders.Race);
             return true;
         });
@@ -169,7 +169,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
         public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
 
-        private TyreOption GetTyreOption(Compound compound) => In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).GetOption(compound));
+        private TyreOption GetTyreOption(Compound compound) => In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).FindTyreOptionWithCompound(compound));
 
         private T In<T>(Func<T> readValue)
         {

@@ -11,7 +11,7 @@ public sealed class StandaloneUserInterface : IDisposable
     {
         var clock = new GameClock();
         if (!shouldRunInRealTime) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
-        World = new World(new WorldOptions { Width = width, Height = height, DataFolder = profileFolder, ContentFolder = ContentFolder.Root, Seed = seed });
+        World = new World(new WorldOptions { Width = width, Height = height, SaveDataFolder = profileFolder, ContentFolder = ContentFolder.Root, Seed = seed });
         Services.Current = new Services(clock, seed);
         Localisation.Start();
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);

@@ -27,7 +27,7 @@ public class FullScreenTooltip : Tooltip
     {
         base.OnUpdate();
         if (mAnimator is { Speed: FastAnimationSpeed, Done: true }) mAnimator.Speed = 1;
-        if (Node.IsSwitchedOn && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.ConsumeBackKeyPress()) Hide();
+        if (Node.IsSelfActive && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.ConsumeBackKeyPress()) Hide();
     }
 
     /// <summary>

@@ -14,24 +14,24 @@ public static class TutorialControlFinder
         .ToDictionary(type => type.Name);
 
     /// <summary>Marks the controls that a step points at, which are named in the step's row.</summary>
-    public static void Mark(TutorialStepRow row)
+    public static void Mark(TutorialStepData row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) SetButtonToPress(marker);
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } maskTarget && row.Presses) SetButtonToPress(maskTarget);
     }
 
     /// <summary>Marks what a driver's question in a race is about, and the control that the player should press.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string controlPath, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
-        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } marker) SetButtonToPress(marker);
+        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } maskTarget) SetButtonToPress(maskTarget);
     }
 
-    private static void SetButtonToPress(TutorialButtonMaskTarget marker)
+    private static void SetButtonToPress(TutorialButtonMaskTarget maskTarget)
     {
-        marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.GetFirstBelow<Button>();
-        marker.toggleToPress = marker.buttonToPress == null ? marker.Node.GetFirstBelow<Toggle>() : null;
-        marker.GetHitArea();
+        maskTarget.buttonToPress = maskTarget.Node.Get<Button>() ?? maskTarget.Node.GetFirstBelow<Button>();
+        maskTarget.toggleToPress = maskTarget.buttonToPress == null ? maskTarget.Node.GetFirstBelow<Toggle>() : null;
+        maskTarget.GetHitArea();
     }
 
     /// <summary>Locks the buttons for orders in the scripted race, except while a step points at them.</summary>
@@ -45,31 +45,31 @@ public static class TutorialControlFinder
     private static T? Mark<T>(int id, string path) where T : TutorialMaskTarget, new()
     {
         if (FindControl(path) is not { } node) return null;
-        if (node.Components.OfType<T>().FirstOrDefault(marker => marker.tutorialId == id && marker.GetType() == typeof(T)) is { } existingMarker) return existingMarker;
-        var marker = node.Add(new T { tutorialId = id, targetTransform = node });
-        if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileHighlighted(button);
+        if (node.Components.OfType<T>().FirstOrDefault(maskTarget => maskTarget.tutorialId == id && maskTarget.GetType() == typeof(T)) is { } existingMaskTarget) return existingMaskTarget;
+        var maskTarget = node.Add(new T { tutorialId = id, targetTransform = node });
+        if (maskTarget is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileHighlighted(button);
         var ui = UIManager.instance;
         if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
         else if (PageTypesByName[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
         else ui.dialogBoxManager.tutorialHolder.SaveTutorialMasks();
-        return marker;
+        return maskTarget;
     }
 
     public static Node? FindControl(string path)
     {
-        var (pageName, fieldPath) = (path.Split('.')[0], path.Split('.')[1..]);
+        var (pageName, memberPath) = (path.Split('.')[0], path.Split('.')[1..]);
         var ui = UIManager.instance;
-        object? pageOrFieldValue = pageName == nameof(UINavigationBars) ? ui.navigationBars
+        object? currentObject = pageName == nameof(UINavigationBars) ? ui.navigationBars
             : ui.currentScreen?.GetType().Name == pageName ? ui.currentScreen
             : ui.dialogBoxManager.openDialogs.FirstOrDefault(dialog => dialog.GetType().Name == pageName);
-        foreach (var part in fieldPath)
+        foreach (var part in memberPath)
         {
-            if (pageOrFieldValue == null) return null;
+            if (currentObject == null) return null;
             var (name, index) = SplitNameAndIndex(part);
-            pageOrFieldValue = pageOrFieldValue.GetType().GetField(name, Public)?.GetValue(pageOrFieldValue) ?? pageOrFieldValue.GetType().GetProperty(name, Public)?.GetValue(pageOrFieldValue);
-            if (index is { } i) pageOrFieldValue = pageOrFieldValue is IList list && i < list.Count ? list[i] : null;
+            currentObject = currentObject.GetType().GetField(name, Public)?.GetValue(currentObject) ?? currentObject.GetType().GetProperty(name, Public)?.GetValue(currentObject);
+            if (index is { } i) currentObject = currentObject is IList list && i < list.Count ? list[i] : null;
         }
-        return pageOrFieldValue as Node ?? (pageOrFieldValue as Component)?.Node;
+        return currentObject as Node ?? (currentObject as Component)?.Node;
     }
 
     private static (string Name, int? Index) SplitNameAndIndex(string part) =>

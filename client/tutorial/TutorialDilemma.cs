@@ -17,7 +17,7 @@ public class TutorialDilemma : UIElement
     private Node _panel = null!;
 
     public int TimesShown { get; private set; }
-    public bool IsEnabled() => Node.IsSwitchedOn;
+    public bool IsEnabled() => Node.IsSelfActive;
 
     /// <summary>The index of the driver's car, 0 or 1.</summary>
     private int Car => dilemmaType == SessionDilemma.Driver1TyresAt0 ? 0 : 1;

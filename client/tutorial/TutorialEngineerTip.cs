@@ -1,7 +1,7 @@
 /// <summary>A tip that is shown once per page, in which the lead engineer explains in two sentences what the page is for.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float ButtonDelaySeconds = 1, FadeOutSeconds = 1, Width = 548, Height = 72;
+    private const float ButtonDisabledSeconds = 1, FadeOutSeconds = 1, Width = 548, Height = 72;
 
     public UIEngineer engineer;
     public Label tip;
@@ -9,7 +9,7 @@ public sealed class TutorialEngineerTip : Tooltip
     private string _tipTextName = "";
     private bool _isAtBottom;
 
-    public void Setup(TutorialTipRow row) => (mID, _tipTextName, _isAtBottom) = (row.Id, row.Text, row.AtFoot);
+    public void Setup(TutorialTipData row) => (mID, _tipTextName, _isAtBottom) = (row.Id, row.Text, row.AtFoot);
 
     /// <summary>
     /// Places the tip between the page's title and the wallet, where it covers nothing.
@@ -53,7 +53,7 @@ public sealed class TutorialEngineerTip : Tooltip
         Run(EnableButtonLater());
         IEnumerator<Wait> EnableButtonLater()
         {
-            yield return Wait.Seconds(ButtonDelaySeconds);
+            yield return Wait.Seconds(ButtonDisabledSeconds);
             gotItButton.Interactable = true;
         }
     }
@@ -84,7 +84,7 @@ public sealed class TutorialEngineerTip : Tooltip
 }
 
 /// <summary>A tip in <c>content/tutorial/Tips.json</c>.</summary>
-public sealed class TutorialTipRow
+public sealed class TutorialTipData
 {
     public int Id;
 
@@ -97,5 +97,5 @@ public sealed class TutorialTipRow
     /// <summary>Whether the tip is at the bottom of the page, where there is more room than beside the title.</summary>
     public bool AtFoot;
 
-    public static List<TutorialTipRow> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTipRow>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
+    public static List<TutorialTipData> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTipData>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
 }

@@ -49,16 +49,16 @@ public sealed partial class TutorialManager
     /// </summary>
     private void SkipObsoleteSteps(TutorialScreenHolder tutorialOverlay)
     {
-        while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
+        while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, ShouldBeSkipped: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
         // Don't skip steps while a dialog is open. When the player enters a race, this
         // page can stay open behind a dialog until the backend replies. If the first step
         // after the race is on this page, the steps during the race would be skipped.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
-        var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
-        if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;
-        if (!screen.ContainsTutorial(GetTutorialData(missedSteps[^1].nextTutorialId)?.Id ?? 0)) return;
-        foreach (var row in missedSteps) SetTutorialSeen(row.Id);
+        var optionalStepsAhead = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
+        if (optionalStepsAhead.Count == 0 || optionalStepsAhead.Exists(row => screen.ContainsTutorial(row.Id))) return;
+        if (!screen.ContainsTutorial(GetTutorialData(optionalStepsAhead[^1].nextTutorialId)?.Id ?? 0)) return;
+        foreach (var row in optionalStepsAhead) SetTutorialSeen(row.Id);
     }
 
     private bool Show(TutorialStep step, int id)
@@ -110,24 +110,24 @@ public sealed partial class TutorialManager
         if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         if (screen.fullScreenTooltip is { } tooltip)
         {
-            if (CanShowTooltip(tooltip.ID) && !tooltip.Node.IsSwitchedOn)
+            if (CanShowTooltip(tooltip.ID) && !tooltip.Node.IsSelfActive)
             {
                 screen.SetActive(true);
                 tooltip.Show();
                 HideAllTooltips();
             }
-            if (tooltip.Node.IsSwitchedOn || CanShowTooltip(tooltip.ID)) return;
+            if (tooltip.Node.IsSelfActive || CanShowTooltip(tooltip.ID)) return;
         }
-        if (screen.engineerTip is not { } tip || !CanShowTooltip(tip.ID) || tip.Node.IsSwitchedOn) return;
+        if (screen.engineerTip is not { } tip || !CanShowTooltip(tip.ID) || tip.Node.IsSelfActive) return;
         screen.SetActive(true);
         tip.Show();
         HideAllTooltips();
     }
 
-    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.IsSwitchedOn: true };
+    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.IsSelfActive: true };
 
     /// <summary>Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.</summary>
-    public bool IsIntroductionOrTipOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSwitchedOn: true };
+    public bool IsIntroductionOrTipOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSelfActive: true };
 
     public bool CanShowTooltip(int inID) => !SeenTooltipIds.Contains(inID) && !IsAnyTutorialShowing;
 

@@ -11,7 +11,7 @@ public sealed class TutorialOptionButton : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(100, 48);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, optionContent =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, optionContent =>
         {
             optionContent.Text(out mText, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
             mText.Vertical = Align.Centre;

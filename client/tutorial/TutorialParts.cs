@@ -88,10 +88,10 @@ public class TutorialSessionButtonBlocker : Component
     }
 
     /// <summary>Unlocks the control while a step points at it. Call when a marker is added to a control that may already be locked.</summary>
-    public void UnlockWhileHighlighted(TutorialButtonMaskTarget inMarker)
+    public void UnlockWhileHighlighted(TutorialButtonMaskTarget maskTarget)
     {
-        inMarker.OnMaskEnabled += () => SetActive(true);
-        if (!unblockOnTutorialStepCompletion) inMarker.OnMaskDisabled += () => SetActive(false);
+        maskTarget.OnMaskEnabled += () => SetActive(true);
+        if (!unblockOnTutorialStepCompletion) maskTarget.OnMaskDisabled += () => SetActive(false);
     }
 
     protected override void OnActivate()

@@ -15,7 +15,7 @@ public static class TutorialSceneBuilder
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.TutorialLayer);
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
         var contentFolder = World.Current.Options.ContentFolder!;
-        var (steps, tips) = (TutorialStepRow.ReadAll(contentFolder), TutorialTipRow.ReadAll(contentFolder));
+        var (steps, tips) = (TutorialStepData.ReadAll(contentFolder), TutorialTipData.ReadAll(contentFolder));
         foreach (var pageName in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
         {
             var screen = new Node(pageName, root);
@@ -46,7 +46,7 @@ public static class TutorialSceneBuilder
     private static void BuildTooltipLayer()
     {
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.TutorialLayer);
-        foreach (var tooltipsOfPage in TutorialTooltipRow.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
+        foreach (var tooltipsOfPage in TutorialTooltipData.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
         {
             var screen = new Node(tooltipsOfPage.Key, root);
             screen.Rect.Fill();

@@ -51,8 +51,8 @@ public sealed class TutorialScreen : Component
     public TutorialDilemma? openQuestion => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
 
     /// <summary>Whether a part of the tutorial is on screen. Tutorial races are paused during that time.</summary>
-    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.IsSwitchedOn: true }
-        || engineerTip is { Node.IsSwitchedOn: true } || openQuestion != null;
+    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.IsSelfActive: true }
+        || engineerTip is { Node.IsSelfActive: true } || openQuestion != null;
 
     // ---- Showing and hiding ----
 
@@ -82,7 +82,7 @@ public sealed class TutorialScreen : Component
 
     public void TurnOff()
     {
-        if (!Node.IsSwitchedOn) return;
+        if (!Node.IsSelfActive) return;
         // Close everything else on this page, because it would cover the next step. Completed steps close by themselves.
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
@@ -92,7 +92,7 @@ public sealed class TutorialScreen : Component
         else SetActive(false);
     }
 
-    public bool AreChildrenStillActive() => Node.Children.Any(child => child.IsSwitchedOn);
+    public bool AreChildrenStillActive() => Node.Children.Any(child => child.IsSelfActive);
 
     private IEnumerator<Wait> WaitForChildrenBeforeClose()
     {
@@ -120,7 +120,7 @@ public sealed class TutorialScreen : Component
         if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
-        if (first?.vehicle is not { } car || RaceHudValues.Race is not { } race || race.LeaderLap == 0) return;
+        if (first?.vehicle is not { } car || RaceHudUtility.Race is not { } race || race.LeaderLap == 0) return;
         if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
             && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)
         {

@@ -31,7 +31,7 @@ public sealed class TutorialScreenHolder : Component
     protected override void OnFrame()
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogManager) return;
-        var free = GetDialogBoxHolder() is { Node.IsSwitchedOn: true } || !dialogManager.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+        var free = GetDialogBoxHolder() is { Node.IsSelfActive: true } || !dialogManager.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
         // When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.
         if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;

@@ -60,7 +60,7 @@ public class TutorialStep : Tutorial
     }
 
     /// <summary>Whether the step can be skipped, because the player has already done what it teaches.</summary>
-    public virtual bool IsObsolete => false;
+    public virtual bool ShouldBeSkipped => false;
 
     /// <summary>
     /// Whether the player has completed the step. Its actions are then running, and the step closes by itself after them.

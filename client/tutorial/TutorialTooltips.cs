@@ -63,7 +63,7 @@ public sealed class TutorialTooltipScreen : Component
     public void OnScreenChange()
     {
         SetActive(IsActiveScreen());
-        if (!Node.IsSwitchedOn || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        if (!Node.IsSelfActive || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         foreach (var tooltip in mTooltips) tooltip.Setup();
     }
 
@@ -101,14 +101,14 @@ public sealed class TutorialTooltip : Tooltip
     public Button backgroundCloseButton;
     public TutorialMask highlightMask;
     private readonly AnimatedFloat mLerp = new();
-    private TutorialTooltipRow mTooltipData = new();
+    private TutorialTooltipData mTooltipData = new();
     private Label mText = null!;
     private Node? mExplainedControl;
     private State mCurrentState;
 
     public bool IsVisible => mCurrentState == State.Open;
 
-    public void Setup(TutorialTooltipRow row) => (mTooltipData, mID) = (row, row.Id);
+    public void Setup(TutorialTooltipData row) => (mTooltipData, mID) = (row, row.Id);
 
     protected override void Layout(UIBuilder ui)
     {
@@ -182,7 +182,7 @@ public sealed class TutorialTooltip : Tooltip
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!Node.IsSwitchedOn) return;
+        if (!Node.IsSelfActive) return;
         if (!mExplainedControl.IsAlive() || !mExplainedControl.Active)
         {
             Node.Rect.Opacity = 0;
@@ -221,16 +221,16 @@ public sealed class TutorialButton : UIElement
     public Button button;
     public Label buttonText;
     private Graphic mRing = null!, mBackground = null!;
-    private bool mIsOpen;
+    private bool mIsTooltipOpen;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre).Fill()).Fill();
         ui.Put("Ring", out mRing).Fill();
-        (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2));
+        (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsTooltipOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2));
         new UIBuilder(button.Node).Put("Field", out mBackground).Fill();
         mBackground.Node.MoveToBack();
-        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2));
+        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2));
     }
 
     public void Setup() => Show(false);
@@ -238,7 +238,7 @@ public sealed class TutorialButton : UIElement
 
     private void Show(bool open)
     {
-        mIsOpen = open;
+        mIsTooltipOpen = open;
         buttonText.Text = open ? CLOSE_TEXT : OPEN_TEXT;
         mRing.Repaint();
         mBackground.Repaint();
@@ -246,7 +246,7 @@ public sealed class TutorialButton : UIElement
 }
 
 /// <summary>A hint in <c>content/tutorial/Tooltips.json</c>.</summary>
-public sealed class TutorialTooltipRow
+public sealed class TutorialTooltipData
 {
     public int Id;
 
@@ -258,5 +258,5 @@ public sealed class TutorialTooltipRow
 
     public string Screen => Control.Split('.')[0];
 
-    public static List<TutorialTooltipRow> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTooltipRow>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
+    public static List<TutorialTooltipData> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTooltipData>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
 }

@@ -14,7 +14,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     private string mText = "";
     private bool mIsAnimationOver;
 
-    public void Setup(TutorialStepRow row)
+    public void Setup(TutorialStepData row)
     {
         (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.GetTextKeyByConstantName(row.Header));
         (mustWaitToCloseDialogBox, optionalOnCompleteActions) = (row.WaitForDialogs, [.. row.Actions]);

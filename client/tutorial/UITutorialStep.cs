@@ -20,13 +20,13 @@ public class UITutorialStep : TutorialStep
     public Label headerText, bodyText, personName, personJob, invalidNameReason;
     public TextInput teamName;
 
-    private TutorialStepRow mStepConfiguration = new();
+    private TutorialStepData mStepConfiguration = new();
     private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
     private bool mIsLaidOut, mIsClosing, mIsPointingAtControl, mCanConfirm;
     private float mTimeShowing, mControlMissingSinceTime;
     private SKRect mTargetBounds;
     private System.Numerics.Vector2 mCanvas;
-    private Node mPanel = null!, mNameField = null!;
+    private Node mPanel = null!, mTeamNameInputBox = null!;
     private Label mConfirmLabel = null!;
     private UIFormulaEPrincipal mRivalPrincipal = null!;
     private Graphic mArrow = null!;
@@ -39,7 +39,7 @@ public class UITutorialStep : TutorialStep
 
     public override bool IsRunningCompletionActions => mIsClosing;
     public bool IsOptional => mStepConfiguration.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
-    public override bool IsObsolete => mStepConfiguration.Until switch
+    public override bool ShouldBeSkipped => mStepConfiguration.Until switch
     {
         TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialSkipCondition.PartOrdered or TutorialSkipCondition.Built => HasOrderedPart,
@@ -56,7 +56,7 @@ public class UITutorialStep : TutorialStep
     // ---- Creating the panel ----
 
     /// <summary>Sets up the step from its row in the list. The panel is only created when it is first needed.</summary>
-    public void Setup(TutorialStepRow row)
+    public void Setup(TutorialStepData row)
     {
         mStepConfiguration = row;
         (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
@@ -106,7 +106,7 @@ public class UITutorialStep : TutorialStep
                 textColumn.Heading(out headerText).ShrinkToFit(16);
                 textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
-                textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).GetNode(out mNameField).Hidden();
+                textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).GetNode(out mTeamNameInputBox).Hidden();
                 teamName.TypedTextLabel!.IsPlainText = true;
                 textColumn.Row(footer =>
                 {
@@ -147,7 +147,7 @@ public class UITutorialStep : TutorialStep
     /// Whether the whole page is darkened, so that none of its buttons looks as if it could be pressed. Only
     /// for steps that highlight no control, on the home page and on the page where the player chooses his car.
     /// </summary>
-    private bool IsPageDarkened => mStepConfiguration.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
+    private bool IsPageDarkened => mStepConfiguration.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSelfActive && !highlightMask.Node.IsSelfActive && !buttonMask.Node.IsSelfActive;
 
     private void LayoutIfNeeded()
     {
@@ -222,7 +222,7 @@ public class UITutorialStep : TutorialStep
         gotItButton.SetActive(!mIsPointingAtControl && completionMethod == CompletionMethod.UserInput);
         tutorialToggleHolder.SetActive(options.Count > 0);
         if (options.Count > 0) tutorialToggleHolder.Setup(options, mStepConfiguration.OptionTexts, OnOptionToggled);
-        mNameField.SetActive(isNameRequired);
+        mTeamNameInputBox.SetActive(isNameRequired);
         mCachedTeamName = "";
         invalidNameContainer.SetActive(false);
         if (isNameRequired)
@@ -235,8 +235,8 @@ public class UITutorialStep : TutorialStep
         mRivalPrincipal.SetActive(mStepConfiguration.Rival);
         mConfirmLabel.SetLocalisedText(mStepConfiguration.Confirm.Length > 0 ? GetTextKeyByConstantName(mStepConfiguration.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
-        if (mPanel.IsSwitchedOn) ShowSpeaker();
-        LayoutPanel(isNameRequired || options.Count > 0 || gotItButton.Node.IsSwitchedOn);
+        if (mPanel.IsSelfActive) ShowSpeaker();
+        LayoutPanel(isNameRequired || options.Count > 0 || gotItButton.Node.IsSelfActive);
         SetInteractable(true);
         SetGotitInteractable(!isNameRequired && (options.Count == 0 || optionChoiceId >= 0));
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
@@ -290,9 +290,9 @@ public class UITutorialStep : TutorialStep
         var height = hasFooter ? HeightWithFooter : HeightWithoutFooter;
         mPanel.Rect.PlaceTopLeft(0, 0, Width, height);
         gotItButton.Node.Parent!.SetActive(hasFooter);
-        var mask = buttonMask.Node.IsSwitchedOn ? buttonMask : highlightMask;
-        mArrow.SetActive(mask.Node.IsSwitchedOn);
-        if (!mask.Node.IsSwitchedOn)
+        var mask = buttonMask.Node.IsSelfActive ? buttonMask : highlightMask;
+        mArrow.SetActive(mask.Node.IsSelfActive);
+        if (!mask.Node.IsSelfActive)
         {
             var y = PageMargin + (canvas.Y - height - 2 * PageMargin) * mStepConfiguration.Height;
             mPanel.Rect.PlaceTopLeft(mStepConfiguration.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2, y, Width, height);
@@ -326,9 +326,9 @@ public class UITutorialStep : TutorialStep
     /// <summary>Keeps the panel beside its control while the control is still moving.</summary>
     protected override void OnLateFrame()
     {
-        if (!isOn || !mIsLaidOut || !mPanel.IsSwitchedOn) return;
-        var mask = buttonMask.Node.IsSwitchedOn ? buttonMask : highlightMask;
-        if (mask.Node.IsSwitchedOn ? mask.highlightImage.GetTargetBounds() != mTargetBounds : Node.Rect.Size != mCanvas) LayoutPanel(gotItButton.Node.Parent!.IsSwitchedOn);
+        if (!isOn || !mIsLaidOut || !mPanel.IsSelfActive) return;
+        var mask = buttonMask.Node.IsSelfActive ? buttonMask : highlightMask;
+        if (mask.Node.IsSelfActive ? mask.highlightImage.GetTargetBounds() != mTargetBounds : Node.Rect.Size != mCanvas) LayoutPanel(gotItButton.Node.Parent!.IsSelfActive);
     }
 
     // ---- Answers ----
@@ -370,7 +370,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Checks the name that the player is typing whenever it has changed.</summary>
     private void UpdateTeamNameValidity()
     {
-        if (!mNameField.IsSwitchedOn || mIsClosing) return;
+        if (!mTeamNameInputBox.IsSelfActive || mIsClosing) return;
         // Keeps the keyboard focus on the name's field when the player presses elsewhere, because there is nothing else to type.
         Input.FocusedControl ??= teamName;
         if (teamName.Text == mCachedTeamName) return;
@@ -384,7 +384,7 @@ public class UITutorialStep : TutorialStep
     protected override void OnFrame()
     {
         if (!isOn || !mIsLaidOut) return;
-        if (backgroundBlocker.IsSwitchedOn)
+        if (backgroundBlocker.IsSelfActive)
         {
             backgroundMask.SetActive(true);
             backgroundBlocker.SetActive(false);
@@ -396,8 +396,8 @@ public class UITutorialStep : TutorialStep
         mTimeShowing += Clock.RealDelta;
         // Pressing anywhere confirms the step. If the panel offers answers, a press
         // on the panel doesn't count, because it may have been meant for one of them.
-        var canPressAnywhere = mPanel.IsSwitchedOn && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.IsSwitchedOn && !mStepConfiguration.Free
-            && !(tutorialToggleHolder.Node.IsSwitchedOn && mPanel.Rect.Contains(Input.PointerPosition));
+        var canPressAnywhere = mPanel.IsSelfActive && gotItButton.Node.Active && gotItButton.Interactable && !mTeamNameInputBox.IsSelfActive && !mStepConfiguration.Free
+            && !(tutorialToggleHolder.Node.IsSelfActive && mPanel.Rect.Contains(Input.PointerPosition));
         if (!canPressAnywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.WasPointerPressed) return;
         mTimeShowing = 0;
         OnTutorialComplete();
@@ -499,7 +499,7 @@ public sealed class UITutorialStepToggleHolder : UIElement
     protected override void Layout(UIBuilder ui)
     {
         toggleGroup = ui.Node.Add<ToggleGroup>();
-        ui.Row(row => dialogBoxButtons = row.AddMany<TutorialOptionButton>(Max), 8, stretch: true).Fill();
+        ui.Row(row => dialogBoxButtons = row.AddMany<TutorialOptionButton>(Max), 8, hasFullHeightChildren: true).Fill();
     }
 
     public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> onOptionChosen)

@@ -52,7 +52,7 @@ internal sealed class FrameLoop
 
     /// <summary>Runs the first frame of components that have just been activated: after their layout, and before they are drawn.</summary>
     /// <returns>Whether there were any such components.</returns>
-    public bool RunFirstFrames()
+    public bool StartNewComponents()
     {
         if (_newComponents.Count == 0) return false;
         Component[] activeComponents = [.. _newComponents.Where(static component => component.Running).OrderBy(static component => component.FrameCallbackOrder).ThenBy(static component => component.Id)];

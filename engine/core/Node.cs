@@ -19,7 +19,7 @@ public sealed class Node
     public Node(string name, Node? parent = null, bool active = true)
     {
         Name = name;
-        IsSwitchedOn = active;
+        IsSelfActive = active;
         Scene = parent?.Scene ?? World.Current.Scenes.Active;
         _cameraLayer = parent?._cameraLayer ?? 0;
         Parent = parent;
@@ -38,7 +38,7 @@ public sealed class Node
     public bool Exists { get; private set; } = true;
 
     /// <summary>Whether the node itself is switched on, even if one above it isn't.</summary>
-    public bool IsSwitchedOn { get; private set; }
+    public bool IsSelfActive { get; private set; }
 
     /// <summary>Whether the node and all nodes above it are switched on.</summary>
     public bool Active { get; private set; }
@@ -81,8 +81,8 @@ public sealed class Node
     /// <summary>Switches the node on or off. The callbacks of its components run inside this call, parents first.</summary>
     public void SetActive(bool on)
     {
-        if (!Exists || IsSwitchedOn == on) return;
-        IsSwitchedOn = on;
+        if (!Exists || IsSelfActive == on) return;
+        IsSelfActive = on;
         World.Current.Canvases.MarkLayoutChanged();
         Rect.MarkLayoutGroupsChanged(Parent);
         if (!on) Deactivate();
@@ -91,7 +91,7 @@ public sealed class Node
 
     private void Activate()
     {
-        if (Active || !IsSwitchedOn) return;
+        if (Active || !IsSelfActive) return;
         Active = true;
 
         // If a callback switches the node off again, the remaining callbacks don't run.

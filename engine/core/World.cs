@@ -8,7 +8,7 @@ public sealed class WorldOptions
     public int Height { get; init; } = 720;
 
     /// <summary>The folder in which preferences are saved; null keeps them in memory only.</summary>
-    public string? DataFolder { get; init; }
+    public string? SaveDataFolder { get; init; }
 
     /// <summary>The folder with the game's files, in the subfolders "resources" and "bundles".</summary>
     public string? ContentFolder { get; init; }
@@ -50,7 +50,7 @@ public sealed partial class World : IDisposable
         _current = this;
         WorldForWorkerThreads.Value = this;
         Content = new ContentLoader(Options.ContentFolder);
-        Preferences = new PreferenceStore(Options.DataFolder);
+        Preferences = new PreferenceStore(Options.SaveDataFolder);
         Input = new InputState(this);
     }
 
@@ -109,7 +109,7 @@ public sealed partial class World : IDisposable
     }
 
     /// <summary>Notes on what the game is doing, by topic. They are added to crash reports.</summary>
-    public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
+    public SortedDictionary<string, string> CrashReportNotes { get; } = new(StringComparer.Ordinal);
 
     /// <summary>
     /// Before the game closes, it waits until each of these functions returns true, for two seconds
@@ -158,7 +158,7 @@ public sealed partial class World : IDisposable
     /// How often the machine has been in sleep mode since the game was started. After each time,
     /// textures may have to be drawn again: see <see cref="RenderTexture.MayHaveLostContent"/>.
     /// </summary>
-    public int ComputerSleepCount { get; internal set; }
+    public int SystemSuspendCount { get; internal set; }
 
     public void ResumeAfterSleep(TimeSpan sleepDuration)
     {
@@ -195,7 +195,7 @@ public sealed partial class World : IDisposable
         Loop.EndFrame();
         Input.EndFrame();
         // Repeat this, because a component may activate others in its first frame. Their first frame also has to run now.
-        for (var iteration = 0; iteration < 4 && Loop.RunFirstFrames(); iteration++) Canvases.Layout();
+        for (var iteration = 0; iteration < 4 && Loop.StartNewComponents(); iteration++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
         if (IsHeadless) Canvases.AdvanceVisualStateTransitions(Clock.RealDelta);
@@ -234,18 +234,18 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
-    private const float MaxDisplayFreezeSeconds = .5f;
-    private double _displayFreezeStartTime = -MaxDisplayFreezeSeconds;
+    private const float MaxSecondsToFreezeDisplay = .5f;
+    private double _displayFreezeStartTime = -MaxSecondsToFreezeDisplay;
 
     /// <summary>
     /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at most.
     /// Meanwhile, the 3D scene isn't redrawn either: it would have holes where the panels of the new page will cover it.
     /// </summary>
-    public bool IsDisplayFrozen => SecondsSinceDisplayFroze < MaxDisplayFreezeSeconds;
+    public bool IsDisplayFrozen => SecondsSinceDisplayFroze < MaxSecondsToFreezeDisplay;
 
     public double SecondsSinceDisplayFroze => Clock.RealTime - _displayFreezeStartTime;
     public void FreezeDisplay() => _displayFreezeStartTime = Clock.RealTime;
-    public void UnfreezeDisplay() => _displayFreezeStartTime = -MaxDisplayFreezeSeconds;
+    public void UnfreezeDisplay() => _displayFreezeStartTime = -MaxSecondsToFreezeDisplay;
 
     /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>

@@ -40,7 +40,7 @@ public sealed record Atmosphere
     public float ShadowStrength { get; init; } = 1;
 
     /// <summary>Whether the scene is a studio: a room with long lamps instead of a sky.</summary>
-    public bool IsStudio { get; init; }
+    public bool IsPhotoStudio { get; init; }
 
     /// <summary>Whether the ground reflects objects even when it is dry.</summary>
     public bool HasMirroringGround { get; init; }
@@ -98,7 +98,7 @@ public sealed record Atmosphere
     public static readonly Atmosphere Showroom = new()
     {
         SunAzimuthDegrees = 38, SunElevationDegrees = 50, Sun = new(2.5f, 2.46f, 2.38f), ZenithColor = new(.40f, .43f, .48f), HorizonColor = new(.22f, .24f, .28f),
-        GroundColor = new(.10f, .105f, .12f), Exposure = .74f, IsStudio = true,
+        GroundColor = new(.10f, .105f, .12f), Exposure = .74f, IsPhotoStudio = true,
     };
 
     /// <summary>
@@ -117,7 +117,7 @@ public sealed record Atmosphere
             HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), LampBrightness = F(a.LampBrightness, b.LampBrightness),
             SunlitCloudColor = LerpColor(a.SunlitCloudColor, b.SunlitCloudColor), ShadedCloudColor = LerpColor(a.ShadedCloudColor, b.ShadedCloudColor), CloudCover = F(a.CloudCover, b.CloudCover), CloudSpeed = F(a.CloudSpeed, b.CloudSpeed),
             RoadWetness = F(a.RoadWetness, b.RoadWetness), RainStrength = F(a.RainStrength, b.RainStrength), ShadowStrength = F(a.ShadowStrength, b.ShadowStrength),
-            IsStudio = t < 0.5f ? a.IsStudio : b.IsStudio, HasMirroringGround = t < 0.5f ? a.HasMirroringGround : b.HasMirroringGround,
+            IsPhotoStudio = t < 0.5f ? a.IsPhotoStudio : b.IsPhotoStudio, HasMirroringGround = t < 0.5f ? a.HasMirroringGround : b.HasMirroringGround,
         };
 
         float F(float x, float y) => x + (y - x) * t;

@@ -65,7 +65,7 @@ public sealed class Camera : Component
     /// How strongly the window's picture is blurred towards its upper and lower edge, like a tilt-shift
     /// photo, so that a track looks like a model. As a share of the picture's height; 0 for no blur.
     /// </summary>
-    public float TiltShift { get; set; }
+    public float TiltShiftStrength { get; set; }
 
     /// <summary>The light of the camera's picture; null uses that of the active scene.</summary>
     public Atmosphere? Atmosphere { get; set; }

@@ -104,11 +104,11 @@ public sealed class Material(Shader shader) : ShaderParameters
     private readonly Dictionary<(string, string, bool, bool), ShaderProgram> _programsByKeywords = [];
 
     /// <summary>Finds the shader program for this material. Each rendering pass adds its own keywords to the material's.</summary>
-    internal ShaderProgram FindProgram(string passKeywords, bool isInstanced, bool depth)
+    internal ShaderProgram FindProgram(string renderPassKeywords, bool isInstanced, bool depth)
     {
-        var key = (passKeywords, Keywords, isInstanced, depth);
+        var key = (renderPassKeywords, Keywords, isInstanced, depth);
         if (_programsByKeywords.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
-        var allKeywords = new SortedSet<string>($"{passKeywords} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
+        var allKeywords = new SortedSet<string>($"{renderPassKeywords} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
         if (isInstanced) allKeywords.Add("INSTANCED");
         if (depth) allKeywords.IntersectWith(["CUTOUT", "INSTANCED"]);
         return _programsByKeywords[key] = (depth ? Shader.FindByName("Depth") : Shader).GetProgram(string.Join(' ', allKeywords));

@@ -113,14 +113,14 @@ public sealed class MeshBuilder
     /// </summary>
     /// <param name="right">The vector from the rectangle's centre to the middle of its right edge.</param>
     /// <param name="ahead">The vector from the rectangle's centre to the middle of its front edge.</param>
-    public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float outerMargin = 0.45f)
+    public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float softEdgeWidth = 0.45f)
     {
         var (width, length) = (right.Length(), ahead.Length());
         var (x, z) = (right / width, ahead / length);
         var first = Count;
         foreach (var (a, b) in (ReadOnlySpan<(int, int)>)[(-1, -1), (-1, 1), (1, 1), (1, -1)])
         {
-            var uv = new Vector2(a * (width + outerMargin), b * (length + outerMargin));
+            var uv = new Vector2(a * (width + softEdgeWidth), b * (length + softEdgeWidth));
             var index = Point(centre + x * uv.X + z * uv.Y, uv, Vector3.Normalize(Vector3.Cross(z, x)));
             _vertices[index] = _vertices[index] with { AmbientLightFraction = width, PackedSurfaceAndGloss = length };
         }

@@ -22,23 +22,23 @@ internal static class Noise
         return Texture.FromBytes(TextureSize, TextureSize, pixels, isTiled: true);
     }
 
-    private static void Add(float[] values, int cellCount, float strength, int seed)
+    private static void Add(float[] values, int cellsPerSide, float strength, int seed)
     {
         for (var y = 0; y < TextureSize; y++)
             for (var x = 0; x < TextureSize; x++)
             {
-                var (xInCells, yInCells) = (x * cellCount / (float)TextureSize, y * cellCount / (float)TextureSize);
+                var (xInCells, yInCells) = (x * cellsPerSide / (float)TextureSize, y * cellsPerSide / (float)TextureSize);
                 var (cellIndexX, cellIndexY) = ((int)xInCells, (int)yInCells);
                 var (u, v) = (Soft(xInCells - cellIndexX), Soft(yInCells - cellIndexY));
-                var topValue = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
-                var bottomValue = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
-                values[y * TextureSize + x] += (topValue + (bottomValue - topValue) * v) * strength;
+                var topEdgeValue = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
+                var bottomEdgeValue = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
+                values[y * TextureSize + x] += (topEdgeValue + (bottomEdgeValue - topEdgeValue) * v) * strength;
             }
 
         float Value(int x, int y)
         {
             // Wrap the coordinates, so that the texture can be tiled.
-            var hash = (uint)(x % cellCount * 374761393 + y % cellCount * 668265263 + seed * 974634777);
+            var hash = (uint)(x % cellsPerSide * 374761393 + y % cellsPerSide * 668265263 + seed * 974634777);
             hash = (hash ^ (hash >> 13)) * 1274126177;
             return ((hash ^ (hash >> 16)) & 0xFFFF) / 65535f;
         }

@@ -25,7 +25,7 @@ public static class Quality
     }
 
     /// <summary>For how many seconds in a row frames have been too slow.</summary>
-    public static float CurrentSlowdownSeconds => World.Current.QualityGovernor.CurrentSlowdownSeconds;
+    public static float SecondsWithOnlySlowFrames => World.Current.QualityGovernor.SecondsWithOnlySlowFrames;
 
     internal static int ShadowMapSize => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) GetReflectionTextureSize(int width, int height) => Level switch
@@ -74,7 +74,7 @@ internal sealed class ResolutionScaler
     public bool HasTimeForSmoothEdges => _scaleIndex == 0;
 
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
-    public bool AreFramesSlow => _averageFrameSeconds > Fast;
+    public bool HasNoSpareFrameTime => _averageFrameSeconds > Fast;
 
     /// <param name="displayRefreshInterval">
     /// The time between two refreshes of the display, in seconds. No
@@ -110,21 +110,21 @@ internal sealed class RenderQualityGovernor
     private float _secondsSinceLevelChange, _secondsWithOnlyFastFrames;
 
     public int Level { get; private set; }
-    public float CurrentSlowdownSeconds { get; private set; }
+    public float SecondsWithOnlySlowFrames { get; private set; }
 
     public void Count(float seconds, float refreshInterval)
     {
-        CurrentSlowdownSeconds = seconds > Slow ? CurrentSlowdownSeconds + seconds : 0;
+        SecondsWithOnlySlowFrames = seconds > Slow ? SecondsWithOnlySlowFrames + seconds : 0;
         _secondsWithOnlyFastFrames = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _secondsWithOnlyFastFrames + seconds : 0;
         _secondsSinceLevelChange += seconds;
-        if (Math.Min(CurrentSlowdownSeconds, _secondsSinceLevelChange) > 0.3f && Level < 4) Step(1);
+        if (Math.Min(SecondsWithOnlySlowFrames, _secondsSinceLevelChange) > 0.3f && Level < 4) Step(1);
         else if (_secondsWithOnlyFastFrames > 4 && Level > 0) Step(-1);
     }
 
     public void Reset()
     {
         Level = 0;
-        CurrentSlowdownSeconds = _secondsSinceLevelChange = _secondsWithOnlyFastFrames = 0;
+        SecondsWithOnlySlowFrames = _secondsSinceLevelChange = _secondsWithOnlyFastFrames = 0;
     }
 
     private void Step(int by)

@@ -9,7 +9,7 @@ public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, floa
 public sealed class MeshRenderer : Component
 {
     private Matrix4x4 _previousTransform, _currentTransform;
-    private long _frameNumberOfCurrentTransform = -2;
+    private long _lastTransformUpdateFrame = -2;
 
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
@@ -40,10 +40,10 @@ public sealed class MeshRenderer : Component
     internal Matrix4x4 GetSmoothedTransform(FrameClock clock)
     {
         var world = Node.Transform.WorldMatrix;
-        if (_frameNumberOfCurrentTransform != clock.FrameNumber)
+        if (_lastTransformUpdateFrame != clock.FrameNumber)
         {
-            _previousTransform = _frameNumberOfCurrentTransform == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
-            _frameNumberOfCurrentTransform = clock.FrameNumber;
+            _previousTransform = _lastTransformUpdateFrame == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
+            _lastTransformUpdateFrame = clock.FrameNumber;
         }
         _currentTransform = world;
         if (clock.InterpolationFactor >= 1 || _previousTransform == world) return world;
@@ -60,7 +60,7 @@ public sealed class MeshRenderer : Component
 public sealed class InstancedRenderer : Component
 {
     internal Vector3 Low, High;
-    internal Instance[] InstancesByDetailLevel = [];
+    internal Instance[] InstancesSortedByDetailLevel = [];
     internal int[] InstanceCountsByDetailLevel = [];
     internal bool[] IsDetailLevelInShadowMap = [];
     internal uint InstanceBufferId;
@@ -94,7 +94,7 @@ public sealed class InstancedRenderer : Component
     /// The larger mesh that these objects are part of, such as the person who wears
     /// a helmet. If the larger mesh blocks the camera's view, these objects aren't drawn either.
     /// </summary>
-    public Mesh? OcclusionMesh { get; set; }
+    public Mesh? ParentObjectMesh { get; set; }
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveSceneComponents.InstancedRenderers.Add(this);
@@ -129,7 +129,7 @@ public sealed class SoftParticleRenderer : Component
     public bool IsFlatOnGround { get; set; }
 
     /// <summary>The distance from the camera, in metres, within which the particles fade out.</summary>
-    public float CameraFadeDistance { get; set; } = 6;
+    public float NearCameraFadeDistance { get; set; } = 6;
 
     public int Count => List.Count;
     public void Clear() => List.Clear();

@@ -133,8 +133,8 @@ internal sealed unsafe partial class SceneRenderer
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
                 var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
-                var isAntialiased = material.Blending == Blending.None ? IsInsideAntialiasedBounds(centre, mesh.Radius * scale) : !IsBelowAntialiasedBounds(place.M42 + mesh.Max.Y * scale);
-                if (isAntialiased && material.Blending == Blending.None) ExpandAntialiasedScreenArea(mesh, place);
+                var isAntialiased = material.Blending == Blending.None ? IsObjectAntialiased(centre, mesh.Radius * scale) : !IsBelowAntialiasedObjects(place.M42 + mesh.Max.Y * scale);
+                if (isAntialiased && material.Blending == Blending.None) IncludeInAntialiasedArea(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
                     AddToBatch(mesh, material, distance, isInShadowMap, isAntialiased, place);
@@ -156,7 +156,7 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Whether an object lies within the camera's <see cref="Camera.AntialiasedObjectBounds"/>, and so gets smooth edges.</summary>
-    private bool IsInsideAntialiasedBounds(Vector3 centre, float radius)
+    private bool IsObjectAntialiased(Vector3 centre, float radius)
     {
         if (_passKind != PassKind.Picture || _antialiasedObjectBounds is not { } box) return false;
         var offset = Vector3.Abs(centre - box.Centre);
@@ -164,13 +164,13 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>, such as the floor, and so can't hide what is in it.</summary>
-    private bool IsBelowAntialiasedBounds(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
+    private bool IsBelowAntialiasedObjects(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and not
     /// from its bounding box, so that it stays small: drawing a pixel there takes four times as long as elsewhere.
     /// </summary>
-    private void ExpandAntialiasedScreenArea(Mesh mesh, in Matrix4x4 place)
+    private void IncludeInAntialiasedArea(Mesh mesh, in Matrix4x4 place)
     {
         var whole = place * _viewProjection;
         foreach (ref readonly var vertex in mesh.Vertices)
@@ -206,9 +206,9 @@ internal sealed unsafe partial class SceneRenderer
         if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2, Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3)) return;
 
         // First count the instances of each level of detail, then copy each into its level's part of the buffer.
-        if (instancedRenderer.InstancesByDetailLevel.Length < instancedRenderer.Instances.Length)
+        if (instancedRenderer.InstancesSortedByDetailLevel.Length < instancedRenderer.Instances.Length)
         {
-            instancedRenderer.InstancesByDetailLevel = new Instance[instancedRenderer.Instances.Length];
+            instancedRenderer.InstancesSortedByDetailLevel = new Instance[instancedRenderer.Instances.Length];
             instancedRenderer.InstanceCountsByDetailLevel = new int[levels.Length * 2];
             instancedRenderer.IsDetailLevelInShadowMap = new bool[levels.Length];
         }
@@ -220,7 +220,7 @@ internal sealed unsafe partial class SceneRenderer
         var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
         var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
-        var cameraToFocus = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120 ? focusPoint - _eyePosition : default;
+        var vectorToFocusPoint = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120 ? focusPoint - _eyePosition : default;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
         {
             ref readonly var instance = ref instancedRenderer.Instances[i];
@@ -230,7 +230,7 @@ internal sealed unsafe partial class SceneRenderer
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
-            if (cameraToFocus != default && IsBlockingView(instance, instancedRenderer.OcclusionMesh ?? mesh, cameraToFocus)) continue;
+            if (vectorToFocusPoint != default && IsBlockingView(instance, instancedRenderer.ParentObjectMesh ?? mesh, vectorToFocusPoint)) continue;
             chosenDetailLevels[i] = (sbyte)level;
             instanceCounts[level]++;
             isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
@@ -243,8 +243,8 @@ internal sealed unsafe partial class SceneRenderer
         }
         if (total == 0) return;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
-            if (chosenDetailLevels[i] >= 0) instancedRenderer.InstancesByDetailLevel[starts[chosenDetailLevels[i]]++] = instancedRenderer.Instances[i];
-        UploadInstances(instancedRenderer.InstancesByDetailLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
+            if (chosenDetailLevels[i] >= 0) instancedRenderer.InstancesSortedByDetailLevel[starts[chosenDetailLevels[i]]++] = instancedRenderer.Instances[i];
+        UploadInstances(instancedRenderer.InstancesSortedByDetailLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
         for (var level = 0; level < levels.Length; level++)
             if (instanceCounts[level] > 0)
             {
@@ -257,8 +257,8 @@ internal sealed unsafe partial class SceneRenderer
             }
     }
 
-    /// <param name="cameraToFocus">The vector from the camera to the object that it follows.</param>
-    private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 cameraToFocus)
+    /// <param name="vectorToFocusPoint">The vector from the camera to the object that it follows.</param>
+    private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 vectorToFocusPoint)
     {
         // Check a whole circle round the point that the camera follows, so that an object in front of only one end of the car is found, too.
         const float focusRadius = 2.4f;
@@ -266,9 +266,9 @@ internal sealed unsafe partial class SceneRenderer
         var centre = instance.Transform(mesh.Centre) - _eyePosition;
         // An object right in front of the camera, such as a treetop, always blocks the view, wherever the car is.
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
-        var share = Math.Clamp(Vector3.Dot(centre, cameraToFocus) / cameraToFocus.LengthSquared(), 0, 0.92f);
+        var share = Math.Clamp(Vector3.Dot(centre, vectorToFocusPoint) / vectorToFocusPoint.LengthSquared(), 0, 0.92f);
         var viewConeRadius = focusRadius * share;
-        return (centre - cameraToFocus * share).LengthSquared() < (radius + viewConeRadius) * (radius + viewConeRadius) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + cameraToFocus * 0.92f, viewConeRadius);
+        return (centre - vectorToFocusPoint * share).LengthSquared() < (radius + viewConeRadius) * (radius + viewConeRadius) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + vectorToFocusPoint * 0.92f, viewConeRadius);
     }
 
     private sbyte[] _chosenDetailLevels = new sbyte[1024];
@@ -307,13 +307,13 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - share) << 16 | id;
     }
 
-    /// <param name="antialiasedFilter">True draws only the objects with smooth edges, false only the others, and null all.</param>
-    private void DrawObjects(bool isTransparent, bool? antialiasedFilter = null)
+    /// <param name="areObjectsAntialiased">True draws only the objects with smooth edges, false only the others, and null all.</param>
+    private void DrawObjects(bool isTransparent, bool? areObjectsAntialiased = null)
     {
         ShaderProgram? current = null;
         foreach (ref readonly var item in CollectionsMarshal.AsSpan(_objectsToDraw))
         {
-            if (item.Key >> 63 != 0 != isTransparent || (antialiasedFilter ?? item.IsAntialiased) != item.IsAntialiased) continue;
+            if (item.Key >> 63 != 0 != isTransparent || (areObjectsAntialiased ?? item.IsAntialiased) != item.IsAntialiased) continue;
             var program = UseProgram(item, ref current);
             if (program == null) continue;
             if (item.InstanceBufferId != 0)
@@ -341,9 +341,9 @@ internal sealed unsafe partial class SceneRenderer
             Rlgl.EnableShader(program.Id);
             current = program;
         }
-        if (program.Pass != _passNumber)
+        if (program.Pass != _currentPassId)
         {
-            program.Pass = _passNumber;
+            program.Pass = _currentPassId;
             program.LastAppliedMaterial = null;
             SetSharedShaderValues(program);
         }
@@ -407,7 +407,7 @@ internal sealed unsafe partial class SceneRenderer
         var program = Shader.FindByName(shader).GetProgram(keywords);
         if (program.Id == 0) return null;
         Rlgl.EnableShader(program.Id);
-        program.Pass = _passNumber;
+        program.Pass = _currentPassId;
         program.LastAppliedMaterial = null;
         SetSharedShaderValues(program);
         return program;

@@ -6,27 +6,27 @@ namespace Engine;
 /// <summary>This part of the renderer finds the areas of the 3D picture that panels of the interface hide, so that they aren't drawn.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    private readonly List<SKRectI> _hiddenAreas = [], _visibleAreas = [];
+    private readonly List<SKRectI> _hiddenSceneAreas = [], _visibleSceneAreas = [];
 
     private void FindAreasHiddenByPanels(World world)
     {
-        _hiddenAreas.Clear();
-        _visibleAreas.Clear();
-        _visibleAreas.Add(new(0, 0, world.Width, world.Height));
+        _hiddenSceneAreas.Clear();
+        _visibleSceneAreas.Clear();
+        _visibleSceneAreas.Add(new(0, 0, world.Width, world.Height));
 
         // With tilt-shift, don't leave out the areas behind panels: the blur spreads their colours into the visible picture around
         // the panels.
-        if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShift > 0)) return;
+        if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShiftStrength > 0)) return;
         foreach (var opaqueGraphic in world.Canvases.OpaqueGraphics)
         {
             var part = opaqueGraphic.Hidden;
             if (part.IsEmpty) continue;
-            _hiddenAreas.Add(part);
-            for (var i = _visibleAreas.Count - 1; i >= 0; i--)
+            _hiddenSceneAreas.Add(part);
+            for (var i = _visibleSceneAreas.Count - 1; i >= 0; i--)
             {
-                var whole = _visibleAreas[i];
+                var whole = _visibleSceneAreas[i];
                 if (!whole.IntersectsWith(part)) continue;
-                _visibleAreas.RemoveAt(i);
+                _visibleSceneAreas.RemoveAt(i);
                 var (top, bottom) = (Math.Max(whole.Top, part.Top), Math.Min(whole.Bottom, part.Bottom));
                 AddVisibleArea(new(whole.Left, whole.Top, whole.Right, top));
                 AddVisibleArea(new(whole.Left, top, part.Left, bottom));
@@ -37,7 +37,7 @@ internal sealed unsafe partial class SceneRenderer
 
         void AddVisibleArea(SKRectI part)
         {
-            if (part.Width > 0 && part.Height > 0) _visibleAreas.Add(part);
+            if (part.Width > 0 && part.Height > 0) _visibleSceneAreas.Add(part);
         }
     }
 
@@ -49,7 +49,7 @@ internal sealed unsafe partial class SceneRenderer
     {
         var (height, scale) = (World.Current.Height, _resolutionScale);
         Gl.ClearDepth(0);
-        foreach (var hidden in _hiddenAreas)
+        foreach (var hidden in _hiddenSceneAreas)
             Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale), (int)(hidden.Right * scale), (int)((height - hidden.Top) * scale)));
         Gl.ClearDepth(1);
         Gl.Scissor(part.Left, part.Top, part.Width, part.Height);

@@ -7,7 +7,7 @@ internal sealed unsafe partial class SceneRenderer
 {
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
-        if (Start("Sky", _atmosphere.IsStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not { } program) return;
+        if (Start("Sky", _atmosphere.IsPhotoStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not { } program) return;
         var textureUnit = 0;
         World.Current.GlobalShaderParameters.Apply(program, ref textureUnit);
         Gl.DepthMask(false);
@@ -16,7 +16,7 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("acrossDir", _rightDirection / projection.M11);
         program.Set("upDir", _upDirection / projection.M22);
         program.Set("cloudWay", _cloudScrollOffset);
-        program.Set("sunSize", _atmosphere.CloudCover > 0.9f || _atmosphere.IsStudio ? 2 : 0.99988f);
+        program.Set("sunSize", _atmosphere.CloudCover > 0.9f || _atmosphere.IsPhotoStudio ? 2 : 0.99988f);
         _screenMesh.Draw();
     }
 
@@ -39,7 +39,7 @@ internal sealed unsafe partial class SceneRenderer
             if (Start("Spot", particleRenderer.IsGlowing ? "INSTANCED GLOWS" : "INSTANCED") is not { } program) return;
             program.Set("acrossDir", particleRenderer.IsFlatOnGround ? Vector3.UnitX : _rightDirection);
             program.Set("upDir", particleRenderer.IsFlatOnGround ? Vector3.UnitZ : _upDirection);
-            program.Set("fadeNear", particleRenderer.IsFlatOnGround ? 0 : particleRenderer.CameraFadeDistance);
+            program.Set("fadeNear", particleRenderer.IsFlatOnGround ? 0 : particleRenderer.NearCameraFadeDistance);
             Gl.DepthMask(false);
             Gl.Disable(Gl.CullFace);
             Gl.BlendFunc(particleRenderer.IsGlowing ? Gl.One : Gl.SourceAlpha, particleRenderer.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);

@@ -31,18 +31,18 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly List<Camera> _cameras = [];
     private readonly List<Item> _objectsToDraw = [];
     private readonly Texture _noiseTexture = Noise.CreateTexture();
-    private readonly SkyMaps _skyMaps;
+    private readonly SkyTextureCache _skyTextureCache;
     private readonly Mesh _screenMesh, _particleMesh, _rainMesh;
     private readonly ShaderProgram _edgeSmoothingProgram;
     private RenderTexture? _sceneTexture, _mirrorTexture, _blurredMirrorTexture, _shadowMap;
     private readonly Texture _emptyMirrorTexture = Texture.FromBytes(4, 4, new byte[4 * 4 * 4]);
     private readonly MultisampleBuffer _multisampleBuffer = new();
-    private long _passNumber;
+    private long _currentPassId;
 
     /// <summary>The camera whose picture the window showed last.</summary>
     private Camera? _cameraLastShownInWindow;
     private bool _hasDrawnToTexture;
-    private Vector3 _colorBehindPanels;
+    private Vector3 _colorBehindInterfacePanels;
     private float _resolutionScale;
 
     // The fields below are set again for each camera or rendering pass.
@@ -70,7 +70,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _particleMesh = CreateParticleMesh();
         _rainMesh = CreateRainMesh();
         _edgeSmoothingProgram = Shader.FindByName("Smooth").GetProgram("");
-        _skyMaps = new SkyMaps(_screenMesh);
+        _skyTextureCache = new SkyTextureCache(_screenMesh);
     }
 
     public void Draw(World world)
@@ -103,10 +103,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
             // If frames are slow, don't draw the window's 3D picture in the same frame as a texture, such as the picture on a card.
             // The window then shows its last picture again. Players notice that less than a frame that takes 50 % longer.
-            if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.AreFramesSlow)
+            if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.HasNoSpareFrameTime)
             {
                 Render(world, camera, _sceneTexture);
-                _colorBehindPanels = _atmosphere.ApplyToneMapping(_atmosphere.HazeColor * 0.4f);
+                _colorBehindInterfacePanels = _atmosphere.ApplyToneMapping(_atmosphere.HazeColor * 0.4f);
             }
             last = camera;
         }
@@ -162,26 +162,26 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void DrawSmoothedToWindow(RenderTexture picture, Camera camera)
     {
-        var program = camera.TiltShift > 0 ? Shader.FindByName("Smooth").GetProgram("TILTED") : _edgeSmoothingProgram;
+        var program = camera.TiltShiftStrength > 0 ? Shader.FindByName("Smooth").GetProgram("TILTED") : _edgeSmoothingProgram;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
-        if (_hiddenAreas.Count > 0)
+        if (_hiddenSceneAreas.Count > 0)
         {
             // Fill the area behind panels with an even haze instead of the scene, because panels let only a little of it through.
-            Gl.ClearColor(_colorBehindPanels.X, _colorBehindPanels.Y, _colorBehindPanels.Z, 1);
+            Gl.ClearColor(_colorBehindInterfacePanels.X, _colorBehindInterfacePanels.Y, _colorBehindInterfacePanels.Z, 1);
             Gl.Clear(Gl.ColorBit);
         }
         Rlgl.EnableShader(program.Id);
         BindTexture(0, picture.Id);
         program.Set("picture", 0);
         program.Set("pixel", new Vector2(1f / picture.PixelWidth, 1f / picture.PixelHeight));
-        if (camera.TiltShift > 0)
+        if (camera.TiltShiftStrength > 0)
         {
             program.Set("focus", camera.FocusPoint is { } focusPoint ? camera.ToViewport(focusPoint).Y : 0.5f);
-            program.Set("softness", new Vector2(camera.TiltShift * picture.PixelHeight / picture.PixelWidth, camera.TiltShift));
+            program.Set("softness", new Vector2(camera.TiltShiftStrength * picture.PixelHeight / picture.PixelWidth, camera.TiltShiftStrength));
         }
         Gl.Enable(Gl.ScissorTest);
-        foreach (var part in _visibleAreas)
+        foreach (var part in _visibleSceneAreas)
         {
             Gl.Scissor(part.Left, World.Current.Height - part.Bottom, part.Width, part.Height);
             _screenMesh.Draw();
@@ -192,7 +192,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _atmosphere = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyBrightnessScale, _cloudScrollOffset) = _skyMaps.GetSkyMap(_atmosphere, _noiseTexture);
+        (_skyTexture, _skyBrightnessScale, _cloudScrollOffset) = _skyTextureCache.GetSkyMap(_atmosphere, _noiseTexture);
         var view = camera.GetViewMatrix(shouldSmoothMovement: true);
         var projection = camera.GetProjectionMatrix();
         var (eye, ahead) = (camera.EyePosition, camera.Ahead);
@@ -222,7 +222,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // 2. Draw the reflections in wet ground and polished floors, but not while the circuit is shown as a map.
         var reflectionTexture = _emptyMirrorTexture;
-        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsStudio || _atmosphere.HasMirroringGround) && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
+        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsPhotoStudio || _atmosphere.HasMirroringGround) && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
             reflectionTexture = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
 
         // 3. Draw the solid objects and the sky.
@@ -253,13 +253,13 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawObjects(isTransparent: true, antialiasedFilter: false);
+        DrawObjects(isTransparent: true, areObjectsAntialiased: false);
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
         _multisampleBuffer.CopyFrom(target, smoothEdgesArea);
         Continue(multisampleFramebuffer, cameraArea, smoothEdgesArea);
-        DrawObjects(isTransparent: false, antialiasedFilter: true);
-        DrawTransparentObjects(world, camera, antialiasedFilter: true);
+        DrawObjects(isTransparent: false, areObjectsAntialiased: true);
+        DrawTransparentObjects(world, camera, areObjectsAntialiased: true);
         _multisampleBuffer.CopyTo(target, smoothEdgesArea);
 
         // This part of the picture is finished. Set its depth to the nearest value, so that nothing else is drawn over it.
@@ -289,7 +289,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void Continue(uint frame, SKRectI cameraArea, SKRectI part)
     {
-        _passNumber++;
+        _currentPassId++;
         Rlgl.EnableFramebuffer(frame);
         Gl.Viewport(cameraArea.Left, cameraArea.Top, cameraArea.Width, cameraArea.Height);
         Gl.Enable(Gl.ScissorTest);
@@ -297,18 +297,18 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.FrontFace(Gl.Clockwise);
     }
 
-    private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? antialiasedFilter)
+    private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? areObjectsAntialiased)
     {
-        DrawObjects(isTransparent: false, antialiasedFilter);
+        DrawObjects(isTransparent: false, areObjectsAntialiased);
         if (camera.Clear == CameraBackground.Sky) DrawSky(projection, camera);
         Gl.DepthMask(true);
     }
 
-    private void DrawTransparentObjects(World world, Camera camera, bool? antialiasedFilter = null)
+    private void DrawTransparentObjects(World world, Camera camera, bool? areObjectsAntialiased = null)
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawObjects(isTransparent: true, antialiasedFilter);
+        DrawObjects(isTransparent: true, areObjectsAntialiased);
         DrawParticles(world, camera);
         if (_atmosphere.RainStrength > 0.01f && camera.Clear == CameraBackground.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
@@ -328,7 +328,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void BeginPass(PassKind kind, in Matrix4x4 viewProjection, Vector3 eye, in Matrix4x4 view, (int, int) size)
     {
         _passKind = kind;
-        _passNumber++;
+        _currentPassId++;
         _viewProjection = viewProjection;
         _eyePosition = eye;
         _passSize = size;
@@ -373,7 +373,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     public void FreeUnusedTextures()
     {
         _multisampleBuffer.Release();
-        _skyMaps.FreeUnusedMaps(minFramesSinceUse: 30);
+        _skyTextureCache.FreeUnusedMaps(minFramesSinceUse: 30);
     }
 
     public void Dispose()
@@ -384,7 +384,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _shadowMap?.Dispose();
         _emptyMirrorTexture.Dispose();
         _multisampleBuffer.Dispose();
-        _skyMaps.Dispose();
+        _skyTextureCache.Dispose();
         _noiseTexture.Dispose();
         foreach (var mesh in new[] { _screenMesh, _particleMesh, _rainMesh }) mesh.Dispose();
 

@@ -205,7 +205,7 @@ public sealed class RenderTexture : Texture
     /// Whether the machine has slept since a camera last drew into this texture. Some graphics drivers
     /// lose the picture then, so textures that aren't drawn in every frame have to be drawn again.
     /// </summary>
-    public bool MayHaveLostContent => HasContent && _computerSleepCountWhenDrawn != World.Current.ComputerSleepCount;
+    public bool MayHaveLostContent => HasContent && _computerSleepCountWhenDrawn != World.Current.SystemSuspendCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
     private protected override long SizeInBytes => _isDepthMap || !HasDepth ? base.SizeInBytes : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
@@ -276,7 +276,7 @@ public sealed class RenderTexture : Texture
     internal void Finished()
     {
         HasContent = true;
-        _computerSleepCountWhenDrawn = World.Current.ComputerSleepCount;
+        _computerSleepCountWhenDrawn = World.Current.SystemSuspendCount;
         Image.RepaintImagesOf(this);
         if (!HasMipmaps) return;
         MakeMipmaps();

@@ -65,10 +65,10 @@ public static class Input
     public static Node? FindNodeAt(Vector2 point) => World.Current.Canvases.FindTouchedNode(State.FlipY(point));
 
     /// <summary>Raised when the player operates a control with the pointer or a key, before the control reacts.</summary>
-    public static event Action<Control>? ControlOperated
+    public static event Action<Control>? ControlClicked
     {
-        add => State.ControlOperated += value;
-        remove => State.ControlOperated -= value;
+        add => State.ControlClicked += value;
+        remove => State.ControlClicked -= value;
     }
 
     /// <summary>The control that has the keyboard focus; null if none has.</summary>
@@ -114,7 +114,7 @@ internal sealed class InputState(World world)
     public bool Down, WasPointerPressed, WasPointerReleased, IsPressOnInterface, Back;
     public float PinchDistance;
     public Control? FocusedControl;
-    public Action<Control>? ControlOperated;
+    public Action<Control>? ControlClicked;
     public IInputDevice? Device;
     public bool HasGamepad;
     public string LocalClipboard = "";
@@ -165,7 +165,7 @@ internal sealed class InputState(World world)
         if (world.IsDisplayFrozen && next.Kind is not (EventKind.Move or EventKind.Release or EventKind.KeyUp)) return;
         switch (next.Kind)
         {
-            case EventKind.Move: Move(next.At); break;
+            case EventKind.Move: MovePointer(next.At); break;
             case EventKind.Press: Press(next.At); break;
             case EventKind.Release: Release(next.At); break;
             case EventKind.Wheel: HandleWheel(next.Amount); break;
@@ -212,7 +212,7 @@ internal sealed class InputState(World world)
         return _pointerEvent;
     }
 
-    private void Move(Vector2 point)
+    private void MovePointer(Vector2 point)
     {
         Position = point;
         var pointerEvent = At(point);
@@ -264,7 +264,7 @@ internal sealed class InputState(World world)
     private void Release(Vector2 point)
     {
         if (!Down) return;
-        if (point != Position) Move(point);
+        if (point != Position) MovePointer(point);
         Down = false;
         WasPointerReleased = true;
         var pointerEvent = At(point);

@@ -28,7 +28,7 @@ internal sealed class Mixer
     /// <summary>Whether the game is closing. All sound then fades out, and <see cref="HasFadedOut"/> is set when that is done.</summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim HasFadedOut = new();
-    private float _exitFadeOutVolume = 1;
+    private float _gameExitFadeVolume = 1;
     public volatile float MusicVolume = 1, Distance;
 
     /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
@@ -62,7 +62,7 @@ internal sealed class Mixer
         {
             if (float.IsNaN(_volume)) _volume = Volume;
             var samples = Clip.Samples;
-            var length = Clip.FrameCount;
+            var length = Clip.AudioFrameCount;
             var position = Position;
             float volume = _volume, fade = _fadeOutVolume;
             var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChangePerSample, MaxVolumeChangePerSample);
@@ -104,7 +104,7 @@ internal sealed class Mixer
         }
     }
 
-    public void Start(PlayingSound voice) => _newSounds.Enqueue(voice);
+    public void Start(PlayingSound sound) => _newSounds.Enqueue(sound);
 
     /// <summary>
     /// Fills the output with stereo frames. If the output is empty, as on machines without a sound device, all sounds
@@ -112,7 +112,7 @@ internal sealed class Mixer
     /// </summary>
     public void Mix(Span<float> output, int frameCount)
     {
-        while (_newSounds.TryDequeue(out var voice)) AddOrReplaceQuietest(voice);
+        while (_newSounds.TryDequeue(out var sound)) AddOrReplaceQuietest(sound);
         for (var done = 0; done < frameCount; done += FramesPerBlock)
         {
             var count = Math.Min(FramesPerBlock, frameCount - done);
@@ -131,20 +131,20 @@ internal sealed class Mixer
     }
 
     /// <summary>Adds a voice. If the highest number of voices is already playing, it replaces the quietest one that doesn't loop.</summary>
-    private void AddOrReplaceQuietest(PlayingSound voice)
+    private void AddOrReplaceQuietest(PlayingSound sound)
     {
         var quietestIndex = 0;
         for (var i = 0; i < _playingSounds.Length; i++)
         {
             if (_playingSounds[i] == null)
             {
-                _playingSounds[i] = voice;
+                _playingSounds[i] = sound;
                 return;
             }
             if (_playingSounds[i]!.PlaybackPriority < _playingSounds[quietestIndex]!.PlaybackPriority) quietestIndex = i;
         }
         _playingSounds[quietestIndex]!.HasEnded = true;
-        _playingSounds[quietestIndex] = voice;
+        _playingSounds[quietestIndex] = sound;
     }
 
     private void MixBlock(Span<float> output, int frameCount)
@@ -153,11 +153,11 @@ internal sealed class Mixer
         var shouldDuck = false;
         for (var i = 0; i < _playingSounds.Length; i++)
         {
-            if (_playingSounds[i] is not { } voice) continue;
+            if (_playingSounds[i] is not { } sound) continue;
             // Ignore muted sounds here: they must not make other sounds quieter.
-            shouldDuck |= voice is { ShouldDuckOthers: true, IsStopping: false } && voice.Volume > 0;
-            voice.Mix(_buses[(int)voice.Group], frameCount);
-            if (voice.HasEnded) _playingSounds[i] = null;
+            shouldDuck |= sound is { ShouldDuckOthers: true, IsStopping: false } && sound.Volume > 0;
+            sound.Mix(_buses[(int)sound.Group], frameCount);
+            if (sound.HasEnded) _playingSounds[i] = null;
         }
 
         foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.AmbienceAndEngines], frameCount);
@@ -179,10 +179,10 @@ internal sealed class Mixer
     {
         for (var i = 0; i < output.Length; i++)
         {
-            if (i % 2 == 0) _exitFadeOutVolume = Math.Max(0, _exitFadeOutVolume - 6f / SoundClip.SampleRate);
-            output[i] *= _exitFadeOutVolume;
+            if (i % 2 == 0) _gameExitFadeVolume = Math.Max(0, _gameExitFadeVolume - 6f / SoundClip.SampleRate);
+            output[i] *= _gameExitFadeVolume;
         }
-        if (_exitFadeOutVolume == 0) HasFadedOut.Set();
+        if (_gameExitFadeVolume == 0) HasFadedOut.Set();
     }
 
     private void Add(Span<float> output, int busIndex, float target, int frameCount)

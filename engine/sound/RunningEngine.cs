@@ -6,7 +6,7 @@ namespace Engine;
 /// </summary>
 public sealed class RunningEngine(EngineSound sound, int seed)
 {
-    private readonly CarEngineSoundGenerator _voice = new(sound, (uint)seed + 1);
+    private readonly CarEngineSoundGenerator _soundGenerator = new(sound, (uint)seed + 1);
     private float _leftVolume, _rightVolume;
     private int _generatedAudioFrameCount;
     private StateVariableFilter _airAbsorptionFilter;
@@ -32,16 +32,16 @@ public sealed class RunningEngine(EngineSound sound, int seed)
 
     internal void Mix(Span<float> bus, int frameCount)
     {
-        _voice.EngineSpeedFraction = EngineSpeedFraction;
+        _soundGenerator.EngineSpeedFraction = EngineSpeedFraction;
         _generatedAudioFrameCount += frameCount;
-        _voice.Load = IsSpeedLimiterOn ? _generatedAudioFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
+        _soundGenerator.Load = IsSpeedLimiterOn ? _generatedAudioFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
         _airAbsorptionFilter.Set(LowPassCutoffFrequency, 0.707f);
         // Change the volume gradually, because the game sets it only thirty times a second, and such steps would be audible.
         var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;
         float leftVolumeChange = (Left - _leftVolume) * share, rightVolumeChange = (Right - _rightVolume) * share;
         for (var i = 0; i < frameCount; i++)
         {
-            var x = _airAbsorptionFilter.Low(_voice.Next());
+            var x = _airAbsorptionFilter.Low(_soundGenerator.Next());
             bus[i * 2] += x * _leftVolume;
             bus[i * 2 + 1] += x * _rightVolume;
             _leftVolume += leftVolumeChange;

@@ -21,7 +21,7 @@ public sealed unsafe class SoundClip
     public SoundClip(string name, ReadOnlySpan<float> samples)
     {
         Name = name;
-        FrameCount = samples.Length / 2;
+        AudioFrameCount = samples.Length / 2;
         Samples = (short*)NativeMemory.Alloc((nuint)Math.Max(2, samples.Length), sizeof(short));
         for (var i = 0; i < samples.Length; i++) Samples[i] = ToShort(samples[i]);
     }
@@ -33,7 +33,7 @@ public sealed unsafe class SoundClip
         byte* start = null;
         mappedFile.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
         Samples = (short*)(start + mappedFile.PointerOffset + Head);
-        FrameCount = (int)((bytes - Head) / 4);
+        AudioFrameCount = (int)((bytes - Head) / 4);
     }
 
     ~SoundClip()
@@ -43,8 +43,8 @@ public sealed unsafe class SoundClip
     }
 
     public string Name { get; }
-    public int FrameCount { get; }
-    public float Seconds => FrameCount / (float)SampleRate;
+    public int AudioFrameCount { get; }
+    public float Seconds => AudioFrameCount / (float)SampleRate;
 
     /// <summary>
     /// Opens a file written by <see cref="ToWav"/>. It is only read while it
@@ -65,7 +65,7 @@ public sealed unsafe class SoundClip
 
     public float[] Copy()
     {
-        var samples = new float[FrameCount * 2];
+        var samples = new float[AudioFrameCount * 2];
         for (var i = 0; i < samples.Length; i++) samples[i] = Samples[i] / 32768f;
         return samples;
     }

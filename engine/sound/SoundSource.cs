@@ -23,11 +23,11 @@ public sealed class SoundSource
     private float _volume = 1;
     private bool _isMuted;
 
-    /// <param name="maxVoices">How many sounds of this source may overlap.</param>
-    public SoundSource(SoundGroup group, int maxVoices = 1)
+    /// <param name="maxOverlappingSounds">How many sounds of this source may overlap.</param>
+    public SoundSource(SoundGroup group, int maxOverlappingSounds = 1)
     {
         Group = group;
-        _playingSounds = new Mixer.PlayingSound?[maxVoices];
+        _playingSounds = new Mixer.PlayingSound?[maxOverlappingSounds];
     }
 
     public SoundGroup Group { get; }
@@ -55,8 +55,8 @@ public sealed class SoundSource
         {
             if (_isMuted == value) return;
             _isMuted = value;
-            foreach (var voice in _playingSounds)
-                if (voice != null) voice.MaxVolumeChangePerSample = 5f / SoundClip.SampleRate;
+            foreach (var sound in _playingSounds)
+                if (sound != null) sound.MaxVolumeChangePerSample = 5f / SoundClip.SampleRate;
             Update();
         }
     }
@@ -65,8 +65,8 @@ public sealed class SoundSource
     {
         get
         {
-            foreach (var voice in _playingSounds)
-                if (voice is { HasEnded: false, IsStopping: false }) return true;
+            foreach (var sound in _playingSounds)
+                if (sound is { HasEnded: false, IsStopping: false }) return true;
             return false;
         }
     }
@@ -78,33 +78,33 @@ public sealed class SoundSource
         if (now - _lastPlayTime < 0.1 && IsPlaying) return;
         _lastPlayTime = now;
 
-        var previousVoice = _playingSounds[_nextSoundIndex];
+        var previousSound = _playingSounds[_nextSoundIndex];
         var from = 0;
-        if (previousVoice?.Clip == clip && now - _lastStopTime < MaxResumablePauseSeconds) from = previousVoice.Position;
-        previousVoice?.FadeOut(0.03f);
+        if (previousSound?.Clip == clip && now - _lastStopTime < MaxResumablePauseSeconds) from = previousSound.Position;
+        previousSound?.FadeOut(0.03f);
 
-        var voice = new Mixer.PlayingSound(clip, Group, Loop, ShouldDuckOthers) { Position = from };
-        Set(voice);
-        _playingSounds[_nextSoundIndex] = voice;
+        var sound = new Mixer.PlayingSound(clip, Group, Loop, ShouldDuckOthers) { Position = from };
+        Set(sound);
+        _playingSounds[_nextSoundIndex] = sound;
         _nextSoundIndex = (_nextSoundIndex + 1) % _playingSounds.Length;
-        World.Current.Sound.Mixer.Start(voice);
+        World.Current.Sound.Mixer.Start(sound);
     }
 
     /// <summary>Fades out what this source is playing.</summary>
     public void Stop()
     {
         _lastStopTime = Clock.RealTime;
-        foreach (var voice in _playingSounds) voice?.FadeOut(0.3f);
+        foreach (var sound in _playingSounds) sound?.FadeOut(0.3f);
     }
 
     private void Update()
     {
         // Don't change voices that are fading out, because they belong to the previous sound.
-        foreach (var voice in _playingSounds)
-            if (voice is { HasEnded: false, IsStopping: false }) Set(voice);
+        foreach (var sound in _playingSounds)
+            if (sound is { HasEnded: false, IsStopping: false }) Set(sound);
     }
 
-    private void Set(Mixer.PlayingSound voice) => voice.Volume = _isMuted ? 0 : _volume;
+    private void Set(Mixer.PlayingSound sound) => sound.Volume = _isMuted ? 0 : _volume;
 }
 
 /// <summary>Global sound settings.</summary>

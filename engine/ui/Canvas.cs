@@ -92,7 +92,7 @@ internal sealed class CanvasManager
     private readonly List<ControlVisualState> _statesInTransition = [];
     private long _lastHandledLayoutChangeNumber = -1;
 
-    public readonly SubscribableEvent<int> RewardIconOfTypeReachedTarget = new();
+    public readonly SubscribableEvent<int> FlyingIconArrived = new();
 
     public readonly List<OpaqueGraphic> OpaqueGraphics = [];
 
@@ -184,7 +184,7 @@ internal sealed class CanvasManager
         for (var i = 0; i < children.Count; i++)
         {
             var child = children[i];
-            if (!child.IsSwitchedOn) continue;
+            if (!child.IsSelfActive) continue;
             var rect = child.Rect;
             if (child.Layout is { Enabled: true } own) own.FitToContent(rect, size);
             Layout(child, rect.ComputeSize(size));
@@ -309,7 +309,7 @@ internal sealed class CanvasManager
             else target.ClipRect(clipRect);
         }
         for (var i = 0; i < children.Count; i++)
-            if (children[i].IsSwitchedOn) DrawNode(world, target, children[i], size);
+            if (children[i].IsSelfActive) DrawNode(world, target, children[i], size);
         if (clip != null) target.Restore();
     }
 
@@ -342,7 +342,7 @@ internal sealed class CanvasManager
 
     private static Node? FindTouchedNode(Node node, Vector2 point, bool root, bool canCatchTouches = true)
     {
-        if (!node.IsSwitchedOn) return null;
+        if (!node.IsSelfActive) return null;
         if (!root && (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder) || GetOpacity(node) <= MaxInvisibleOpacity)) return null;
         if (node.Group is { Enabled: true } group) canCatchTouches = group.CatchesTouches && (canCatchTouches || group.IgnoresParentGroups);
         bool isInside = false, isVisible = true;

@@ -18,7 +18,7 @@ public sealed class CanvasParticles : Graphic
     }
 
     private Particle[] _particles = [];
-    private float _flightSeconds;
+    private float _elapsedFlightSeconds;
     private bool _isTargetReached = true;
 
     public CanvasParticles() => CatchesTouches = false;
@@ -32,16 +32,16 @@ public sealed class CanvasParticles : Graphic
     public int Count { get; set; } = 14;
     public float IconSize { get; set; } = 28;
     public float Seconds { get; set; } = 0.8f;
-    public bool ShouldRaiseTargetReachedEvent { get; set; } = true;
+    public bool ShouldRaiseArrivalEvent { get; set; } = true;
 
     /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that shows this icon.</summary>
-    public static SubscribableEvent<int> RewardIconOfTypeReachedTarget => World.Current.Canvases.RewardIconOfTypeReachedTarget;
+    public static SubscribableEvent<int> FlyingIconArrived => World.Current.Canvases.FlyingIconArrived;
 
     /// <summary>Lets the icons fly. Their number is always <see cref="Count"/>, however large the reward is.</summary>
     protected internal override void OnActivate()
     {
         var random = World.Current.Random;
-        _flightSeconds = 0;
+        _elapsedFlightSeconds = 0;
         _isTargetReached = false;
         _particles = new Particle[Math.Max(1, Count)];
         for (var i = 0; i < _particles.Length; i++)
@@ -58,11 +58,11 @@ public sealed class CanvasParticles : Graphic
 
     protected internal override void OnFrame()
     {
-        _flightSeconds += Clock.CappedDelta;
+        _elapsedFlightSeconds += Clock.CappedDelta;
         Repaint();
         var left = false;
         foreach (var particle in _particles)
-            if (_flightSeconds >= particle.DelaySeconds + particle.Seconds) Report();
+            if (_elapsedFlightSeconds >= particle.DelaySeconds + particle.Seconds) Report();
             else left = true;
         if (!left) Node.SetActive(false);
     }
@@ -71,7 +71,7 @@ public sealed class CanvasParticles : Graphic
     {
         if (_isTargetReached) return;
         _isTargetReached = true;
-        if (ShouldRaiseTargetReachedEvent) RewardIconOfTypeReachedTarget.Raise(Tag);
+        if (ShouldRaiseArrivalEvent) FlyingIconArrived.Raise(Tag);
     }
 
     /// <summary>How far the icons may fly beyond the node's rectangle, in canvas units: across the whole screen.</summary>
@@ -85,7 +85,7 @@ public sealed class CanvasParticles : Graphic
         var to = Target.IsAlive() ? Node.Rect.ToLocal(Target.Rect.Middle) : from - new Vector2(0, 200);
         foreach (var particle in _particles)
         {
-            var t = (_flightSeconds - particle.DelaySeconds) / particle.Seconds;
+            var t = (_elapsedFlightSeconds - particle.DelaySeconds) / particle.Seconds;
             if (t is < 0 or >= 1) continue;
 
             // The icons first fly out in all directions, then towards the target.

@@ -16,7 +16,7 @@ internal sealed class ChangedAreaFinder
         public Vector4 Transform;
         public float Alpha;
         public int Version, Order;
-        public long Pass;
+        public long SeenInSearchNumber;
     }
 
     private const int MaxChangedAreas = 4;
@@ -25,15 +25,15 @@ internal sealed class ChangedAreaFinder
     private readonly List<SKRect> _changedAreas = [];
     private World _world = null!;
     private SKRect _screenArea;
-    private static long _lastPassNumber = 1;
-    private long _previousPassNumber, _currentPassNumber, _lastDrawnChangeNumber = -1;
+    private static long _lastAssignedSearchNumber = 1;
+    private long _previousSearchNumber, _currentSearchNumber, _changeCountWhenLastDrawn = -1;
     private int _drawOrderOfLastUnchangedGraphic;
     private bool _hasMovingNodes;
 
     /// <summary>Makes the next frame redraw everything.</summary>
-    public void Reset() => _lastDrawnChangeNumber = -1;
+    public void Reset() => _changeCountWhenLastDrawn = -1;
 
-    public bool HasDrawnFrame => _lastDrawnChangeNumber >= 0;
+    public bool HasDrawnFrame => _changeCountWhenLastDrawn >= 0;
 
     /// <summary>The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.</summary>
     public List<SKRect> FindChangedAreas(World world)
@@ -41,13 +41,13 @@ internal sealed class ChangedAreaFinder
         _changedAreas.Clear();
         var canvases = world.Canvases;
         var shouldRedrawAll = !HasDrawnFrame;
-        if (!shouldRedrawAll && canvases.VisibleChangeCount == _lastDrawnChangeNumber && !_hasMovingNodes) return _changedAreas;
-        _lastDrawnChangeNumber = canvases.VisibleChangeCount;
+        if (!shouldRedrawAll && canvases.VisibleChangeCount == _changeCountWhenLastDrawn && !_hasMovingNodes) return _changedAreas;
+        _changeCountWhenLastDrawn = canvases.VisibleChangeCount;
         _world = world;
         _screenArea = new(0, 0, world.Width, world.Height);
         _hasMovingNodes = false;
-        _previousPassNumber = _currentPassNumber;
-        _currentPassNumber = Interlocked.Add(ref _lastPassNumber, 2);
+        _previousSearchNumber = _currentSearchNumber;
+        _currentSearchNumber = Interlocked.Add(ref _lastAssignedSearchNumber, 2);
         _drawOrderOfLastUnchangedGraphic = -1;
         _currentGraphics.Clear();
         foreach (var canvas in canvases.VisibleCanvases)
@@ -57,7 +57,7 @@ internal sealed class ChangedAreaFinder
             node.LastDrawnArea = Content(node, canvas.IsRoot ? canvas.Size : node.Rect.Size, matrix, 1, _screenArea);
         }
         foreach (var graphic in _previousGraphics)
-            if (graphic.LastDrawnState.Pass != _currentPassNumber) Add(graphic.LastDrawnState.Area);
+            if (graphic.LastDrawnState.SeenInSearchNumber != _currentSearchNumber) Add(graphic.LastDrawnState.Area);
         (_previousGraphics, _currentGraphics) = (_currentGraphics, _previousGraphics);
         if (shouldRedrawAll)
         {
@@ -99,7 +99,7 @@ internal sealed class ChangedAreaFinder
             if (node.ClipArea is { Enabled: true } enabledClip) childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
             if (childClipArea.Width > 0 && childClipArea.Height > 0)
                 foreach (var child in node.ChildList)
-                    if (child.IsSwitchedOn) drawnArea = Union(drawnArea, CompareNode(child, size, matrix, alpha, childClipArea));
+                    if (child.IsSelfActive) drawnArea = Union(drawnArea, CompareNode(child, size, matrix, alpha, childClipArea));
         }
         node.LastDrawnArea = drawnArea;
         return drawnArea;
@@ -113,15 +113,15 @@ internal sealed class ChangedAreaFinder
         ref var lastDrawnState = ref graphic.LastDrawnState;
         var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
         var isSameOrder = lastDrawnState.Order > _drawOrderOfLastUnchangedGraphic;
-        if (lastDrawnState.Pass != _previousPassNumber || lastDrawnState.Version != graphic.Version || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
+        if (lastDrawnState.SeenInSearchNumber != _previousSearchNumber || lastDrawnState.Version != graphic.Version || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
             || lastDrawnState.Area != bounds || !isSameOrder)
         {
-            if (lastDrawnState.Pass == _previousPassNumber) Add(lastDrawnState.Area);
+            if (lastDrawnState.SeenInSearchNumber == _previousSearchNumber) Add(lastDrawnState.Area);
             Add(bounds);
             graphic.PrepareOrDisableOnError(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
         else _drawOrderOfLastUnchangedGraphic = lastDrawnState.Order;
-        lastDrawnState = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, Pass = _currentPassNumber };
+        lastDrawnState = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, SeenInSearchNumber = _currentSearchNumber };
         _currentGraphics.Add(graphic);
         return bounds;
     }

@@ -9,7 +9,7 @@ public sealed class ControlVisualState
     private const float TransitionSeconds = 4 / 30f;
 
     private float _hoverAmount, _pressAmount, _toggleOnAmount, _focusAmount, _disabledAmount;
-    private long _frameWithoutTransitions = -1;
+    private long _transitionlessFrameNumber = -1;
 
     private readonly Control _control;
 
@@ -39,7 +39,7 @@ public sealed class ControlVisualState
     /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
     internal void SkipTransitionsThisFrame()
     {
-        _frameWithoutTransitions = Clock.FrameNumber;
+        _transitionlessFrameNumber = Clock.FrameNumber;
         FinishTransitions();
     }
 
@@ -59,7 +59,7 @@ public sealed class ControlVisualState
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
         if (previousStates == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
-        if (Clock.FrameNumber == _frameWithoutTransitions) FinishTransitions();
+        if (Clock.FrameNumber == _transitionlessFrameNumber) FinishTransitions();
         else World.Current.Canvases.StartVisualStateTransition(this);
     }
 
@@ -150,7 +150,7 @@ public abstract class Control : PointerTarget
     internal void HandlePlayerPress()
     {
         if (!AcceptsInput) return;
-        World.Current.Input.ControlOperated?.Invoke(this);
+        World.Current.Input.ControlClicked?.Invoke(this);
         OnPress();
     }
 

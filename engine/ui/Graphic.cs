@@ -129,8 +129,8 @@ public sealed class ImageSprite(SKImage image) : Sprite
         if (BorderWidths == default) canvas.DrawImage(image, rect, SmoothSampling, paint);
         else
         {
-            var centre = new SKRectI(BorderWidths.Left, BorderWidths.Top, image.Width - BorderWidths.Right, image.Height - BorderWidths.Bottom);
-            canvas.DrawImageNinePatch(image, centre, rect, SKFilterMode.Linear, paint);
+            var centreRect = new SKRectI(BorderWidths.Left, BorderWidths.Top, image.Width - BorderWidths.Right, image.Height - BorderWidths.Bottom);
+            canvas.DrawImageNinePatch(image, centreRect, rect, SKFilterMode.Linear, paint);
         }
     }
 }

@@ -114,7 +114,7 @@ public abstract class LayoutGroup : Component
         Items.Clear();
         foreach (var child in Node.ChildList)
         {
-            if (!child.IsSwitchedOn) continue;
+            if (!child.IsSelfActive) continue;
             if (child.Element is { ShouldIgnoreLayout: true, Enabled: true }) child.Rect.LeaveGroup();
             else Items.Add(child);
         }
@@ -237,10 +237,10 @@ public abstract class LinearGroup : LayoutGroup
     {
         var usedSpace = Spacing * Math.Max(0, Items.Count - 1);
         for (var i = 0; i < Items.Count; i++) usedSpace += ChildSizes[i];
-        return GetAlignmentOffset(MainAxisAlignment, availableSpace - usedSpace);
+        return GetOffsetInFreeSpace(MainAxisAlignment, availableSpace - usedSpace);
     }
 
-    private protected static float GetAlignmentOffset(Align align, float left) => align switch
+    private protected static float GetOffsetInFreeSpace(Align align, float left) => align switch
     {
         Align.Centre => left / 2,
         Align.End => left,
@@ -281,7 +281,7 @@ public sealed class HorizontalGroup : LinearGroup
         for (var i = 0; i < Items.Count; i++)
         {
             var own = ShouldStretchChildren ? height : GetHeight(Items[i], ChildSizes[i]);
-            Items[i].Rect.SetAreaFromLayoutGroup(x, PaddingTop + GetAlignmentOffset(CrossAxisAlignment, height - own), ChildSizes[i], own);
+            Items[i].Rect.SetAreaFromLayoutGroup(x, PaddingTop + GetOffsetInFreeSpace(CrossAxisAlignment, height - own), ChildSizes[i], own);
             x += ChildSizes[i] + Spacing;
         }
     }
@@ -315,7 +315,7 @@ public sealed class VerticalGroup : LinearGroup
         for (var i = 0; i < Items.Count; i++)
         {
             var own = ShouldStretchChildren ? width : Math.Min(width, GetWidth(Items[i]));
-            Items[i].Rect.SetAreaFromLayoutGroup(PaddingLeft + GetAlignmentOffset(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
+            Items[i].Rect.SetAreaFromLayoutGroup(PaddingLeft + GetOffsetInFreeSpace(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
             y += ChildSizes[i] + Spacing;
         }
     }

@@ -312,15 +312,15 @@ public sealed class Rect
     }
 
     private SKPoint _topLeftInCurrentFrame, _topLeftInPreviousFrame;
-    private long _frameNumberOfCurrentTopLeft = -2;
+    private long _lastTopLeftUpdateFrame = -2;
 
     /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
     internal SKPoint GetInterpolatedTopLeft(SKPoint corner, FrameClock clock)
     {
-        if (_frameNumberOfCurrentTopLeft != clock.FrameNumber)
+        if (_lastTopLeftUpdateFrame != clock.FrameNumber)
         {
-            _topLeftInPreviousFrame = _frameNumberOfCurrentTopLeft == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
-            _frameNumberOfCurrentTopLeft = clock.FrameNumber;
+            _topLeftInPreviousFrame = _lastTopLeftUpdateFrame == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
+            _lastTopLeftUpdateFrame = clock.FrameNumber;
         }
         _topLeftInCurrentFrame = corner;
         return new(_topLeftInPreviousFrame.X + (corner.X - _topLeftInPreviousFrame.X) * clock.InterpolationFactor, _topLeftInPreviousFrame.Y + (corner.Y - _topLeftInPreviousFrame.Y) * clock.InterpolationFactor);

@@ -30,15 +30,15 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private TimeSpan? _lastFrameTime, _totalComputerSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
     private float _frameSeconds = 1f / MaxFrameRate;
-    private FrameTiming _frameTiming;
+    private LogicFrameScheduler _logicFrameScheduler;
     private int _windowUpdateCount;
     private volatile bool _hasReceivedQuitSignal;
     private static bool _isHidden;
 
     /// <summary>How many milliseconds it took to draw the interface in the last frame.</summary>
-    public double InterfaceDrawMilliseconds { get; private set; }
-    public double SceneDrawMilliseconds { get; private set; }
-    public double MillisecondsSpentOnLogic { get; private set; }
+    public double LastInterfaceDrawMilliseconds { get; private set; }
+    public double LastSceneDrawMilliseconds { get; private set; }
+    public double LastLogicFrameMilliseconds { get; private set; }
 
     private GameWindow(World world)
     {
@@ -165,13 +165,13 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var real = (float)Stopwatch.GetElapsedTime(_lastStepTimestamp, now).TotalSeconds;
         var elapsedSeconds = seconds ?? real;
         _lastStepTimestamp = now;
-        if ((seconds ?? _frameTiming.Pass(elapsedSeconds)) is { } step)
+        if ((seconds ?? _logicFrameScheduler.Pass(elapsedSeconds)) is { } step)
         {
             var start = Stopwatch.GetTimestamp();
             _world.RunFrame(step);
-            MillisecondsSpentOnLogic = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            LastLogicFrameMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
-        _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetLogicFrameInterpolationFactor(_world.Clock.RealDelta);
+        _world.Clock.InterpolationFactor = seconds != null ? 1 : _logicFrameScheduler.GetProgressBetweenLogicFrames(_world.Clock.RealDelta);
         _world.Canvases.AdvanceVisualStateTransitions(elapsedSeconds);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
@@ -217,7 +217,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Loop.InterpolateAnimations(_world.Clock.InterpolationFactor);
         _world.Canvases.Layout();
         _world.Renderer!.Draw(_world);
-        SceneDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        LastSceneDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
         start = Stopwatch.GetTimestamp();
         _graphicsContext.ResetContext();
@@ -226,7 +226,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         using (var paint = new SKPaint { BlendMode = _world.ActiveSceneComponents.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
             _interfaceSurface.Draw(surface.Canvas, 0, 0, paint);
         _graphicsContext.Flush();
-        InterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        LastInterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
     private bool IsRenderTargetWindowSized => _windowRenderTarget?.Width == _world.Width && _windowRenderTarget.Height == _world.Height;
@@ -281,7 +281,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (_totalComputerSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinDetectableComputerSleep)
         {
             // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
-            _world.ComputerSleepCount++;
+            _world.SystemSuspendCount++;
             _changedAreaFinder.Reset();
         }
         (_lastFrameTime, _totalComputerSleepTime) = (now, totalSleepTime);
@@ -308,7 +308,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 
     public void Dispose()
     {
-        foreach (var signal in _signalHandlers) signal.Dispose();
+        foreach (var signalHandler in _signalHandlers) signalHandler.Dispose();
         _world.Sound.Dispose();
         _world.Renderer?.Dispose();
         _world.Renderer = null;

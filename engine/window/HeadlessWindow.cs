@@ -9,7 +9,7 @@ public sealed class HeadlessWindow : IDisposable
     private const float FrameSeconds = 1 / 60f;
 
     private readonly World _world;
-    private FrameTiming _frameTiming;
+    private LogicFrameScheduler _logicFrameScheduler;
 
     public HeadlessWindow(World world) => (_world, world.Renderer) = (world, new NullRenderer());
 
@@ -17,8 +17,8 @@ public sealed class HeadlessWindow : IDisposable
     /// <param name="seconds">The seconds since the last call.</param>
     public void Step(float seconds)
     {
-        if (_frameTiming.Pass(seconds) is { } frame) _world.RunFrame(frame);
-        _world.Clock.InterpolationFactor = _frameTiming.GetLogicFrameInterpolationFactor(_world.Clock.RealDelta);
+        if (_logicFrameScheduler.Pass(seconds) is { } frame) _world.RunFrame(frame);
+        _world.Clock.InterpolationFactor = _logicFrameScheduler.GetProgressBetweenLogicFrames(_world.Clock.RealDelta);
         _world.QualityGovernor.Count(seconds, FrameSeconds);
     }
 

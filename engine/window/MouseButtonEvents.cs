@@ -29,10 +29,10 @@ internal static unsafe partial class MouseButtonEvents
         if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
             || !NativeLibrary.TryLoad("libGLX.so.0", out var glxLibrary) || !NativeLibrary.TryGetExport(glxLibrary, "glXGetCurrentDisplay", out var current)
             || !NativeLibrary.TryLoad("libX11.so.6", out var x11Library) || !NativeLibrary.TryGetExport(x11Library, "XESetWireToEvent", out var set)) return;
-        var display = ((delegate* unmanaged[Cdecl]<nint>)current)();
-        if (display == 0) return;
+        var x11Connection = ((delegate* unmanaged[Cdecl]<nint>)current)();
+        if (x11Connection == 0) return;
         foreach (var kind in new[] { ButtonPressEvent, ButtonReleaseEvent })
-            _originalX11EventReader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
+            _originalX11EventReader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(x11Connection, kind, &Read);
     }
 
     /// <summary>Returns the presses and releases since the last call, in their order.</summary>
@@ -45,10 +45,10 @@ internal static unsafe partial class MouseButtonEvents
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Read(nint display, byte* eventData, byte* encodedEventData)
+    private static int Read(nint x11Connection, byte* decodedEventData, byte* receivedEventData)
     {
-        var shouldKeepEvent = _originalX11EventReader(display, eventData, encodedEventData);
-        if (*(int*)(eventData + ButtonByteOffset) == LeftButton) PendingButtonChanges.Add(new(*(int*)eventData == ButtonPressEvent, *(int*)(eventData + XByteOffset), *(int*)(eventData + YByteOffset)));
+        var shouldKeepEvent = _originalX11EventReader(x11Connection, decodedEventData, receivedEventData);
+        if (*(int*)(decodedEventData + ButtonByteOffset) == LeftButton) PendingButtonChanges.Add(new(*(int*)decodedEventData == ButtonPressEvent, *(int*)(decodedEventData + XByteOffset), *(int*)(decodedEventData + YByteOffset)));
         return shouldKeepEvent;
     }
 

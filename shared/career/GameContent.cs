@@ -40,11 +40,11 @@ public sealed class GameContent
     public readonly Dictionary<string, float[]> RemoteConfigFloatLists;
 
     /// <summary>A version number that changes whenever a card is withdrawn, added or moved to another series.</summary>
-    public readonly int CardUnlocksVersion;
+    public readonly int CardCatalogueVersion;
 
     private readonly Dictionary<string, BalanceData> _driverEngineAndStrategyCards = [];
     private readonly Dictionary<int, int[]> _upgradeMaterialAmountsByTrait = [];
-    private readonly HashSet<int> _badTraitIds = [];
+    private readonly HashSet<int> _negativeTraitIds = [];
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
     /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
@@ -77,12 +77,12 @@ public sealed class GameContent
             {
                 var id = TraitIds.GetTraitIDFromDesignString(trait.ID);
                 if (trait.C != null) _upgradeMaterialAmountsByTrait[id] = trait.C;
-                if (trait.NEG == true) _badTraitIds.Add(id);
+                if (trait.NEG == true) _negativeTraitIds.Add(id);
             }
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
             _driverEngineAndStrategyCards.Add(card.ID, card);
-        CardUnlocksVersion = (int)Dice.Hash(string.Join(' ', _driverEngineAndStrategyCards.Values.Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
+        CardCatalogueVersion = (int)Dice.Hash(string.Join(' ', _driverEngineAndStrategyCards.Values.Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
 
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }
@@ -100,7 +100,7 @@ public sealed class GameContent
     /// <summary>The materials that it costs to upgrade an engine's trait.</summary>
     public int[] GetTraitUpgradeMaterialAmounts(int trait) => _upgradeMaterialAmountsByTrait[trait];
 
-    public bool IsBadTrait(int trait) => _badTraitIds.Contains(trait);
+    public bool IsNegativeTrait(int trait) => _negativeTraitIds.Contains(trait);
 
     public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
     public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);

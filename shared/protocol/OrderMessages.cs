@@ -92,12 +92,12 @@ public class MSG_ORDER_Acknowledgement { public short orderID = -1; }
 public class MSG_ORDER_PitData_Acknowledgement : MSG_ORDER_Acknowledgement
 {
     /// <summary>The value of <see cref="tyreCompound"/> if the tyres aren't changed.</summary>
-    public const short UnchangedTyres = 6;
+    public const short NoTyreChangeCode = 6;
 
     public short vehicleID = -1;
     public float totalPitTime = -1, tyrePitTime = -1, fuelPitTime = -1, repairTimeImpact = -1;
 
-    /// <summary>The compound of the new tyres: a <see cref="TyreSet.Compound"/>, or <see cref="UnchangedTyres"/>.</summary>
+    /// <summary>The compound of the new tyres: a <see cref="TyreSet.Compound"/>, or <see cref="NoTyreChangeCode"/>.</summary>
     public short tyreCompound;
 
     /// <summary>How full the tank will be after the pit stop, from 0 for empty to 1 for full.</summary>

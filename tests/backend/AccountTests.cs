@@ -73,7 +73,7 @@ public class AccountTests
     /// reports such a card until it has been removed, because the game may be closed before it has removed the card.
     /// </summary>
     [Fact]
-    public void The_server_tells_the_game_about_a_locked_strategy_card_until_it_is_removed_from_the_car()
+    public void At_every_start_the_server_tells_the_game_if_a_car_uses_a_strategy_that_is_not_unlocked()
     {
         using var career = new TestCareer();
         Assert.True(IsReported());
@@ -123,7 +123,7 @@ public class AccountTests
                 FriendFunctions.CreditReferrer(account);
                 return true;
             });
-        Assert.Single(career.Data<List<string>>(ReferralPay.Key));
+        Assert.Single(career.Data<List<string>>(ReferralRewardsReply.ReferredFriendsKey));
         var pay = career.Call(server => server.Friends_CollectReferralPay());
         Assert.Equal((1, career.Tokens), (pay.Friends.Count, tokens + pay.Rewards.Sum(reward => reward.rewardValue)));
         Assert.True(career.Tokens > tokens);
@@ -234,8 +234,8 @@ public class AccountTests
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
-        Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteToBanStrategyA)).Leaderboard.Single().StatValue);
-        foreach (var secretStatistic in new[] { PlayerStatistics.VoteToBanStrategyA, PlayerStatistics.ReportsAboutPlayerName })
+        Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.StrategyBanVotesForOptionA)).Leaderboard.Single().StatValue);
+        foreach (var secretStatistic in new[] { PlayerStatistics.StrategyBanVotesForOptionA, PlayerStatistics.ReportsAboutPlayerName })
         {
             Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secretStatistic)).Leaderboard);
             Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secretStatistic, PlayerId: other)).Leaderboard);
@@ -269,7 +269,7 @@ public class AccountTests
                 account.Parts.Building[0] = new();
                 new CarPartFunctions(account).Parts_RecycleNewPart(new() { Part = new() });
             }
-            Assert.All(new CosmeticFunctions(account).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
+            Assert.All(new CosmeticItemFunctions(account).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
         });
     }
 

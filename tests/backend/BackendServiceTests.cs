@@ -73,7 +73,7 @@ public class BackendServiceTests
     {
         using var career = new TestCareer();
         var certificate = new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start);
-        using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = certificate });
+        using var service = new BackendService(career.Server, new ServiceOptions { PublicHostName = "localhost", Certificate = certificate });
         using var first = new BackendServiceClient(service.Address);
         using var second = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
         var players = new[] { await first.Send(new LoginRequest("first-device"), null), await second.Send(new LoginRequest("second-device"), null) };
@@ -94,20 +94,20 @@ public class BackendServiceTests
         var file = Path.Combine(Directory.CreateDirectory(career.CareerFolder).FullName, "service.pem");
         var first = RenewCertificate(key);
         var log = new List<string>();
-        using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = Open() });
+        using var service = new BackendService(career.Server, new ServiceOptions { PublicHostName = "localhost", Certificate = Open() });
         // Invitations from earlier versions contain the fingerprint of the whole certificate,
         // not of its key. They must work until the certificate is renewed.
-        var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
-        Assert.Equal([first, first], await GetCertificatesByInvitation());
+        var serviceAddresses = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
+        Assert.Equal([first, first], await GetCertificatesByAddress());
         // While a certificate is being renewed, its key may not match it for a moment.
         // The service keeps the previous certificate until the key matches.
         RenewCertificate(key, otherKey);
-        Assert.Equal([first, first], await GetCertificatesByInvitation());
+        Assert.Equal([first, first], await GetCertificatesByAddress());
         Assert.Contains("belongs to another certificate", Assert.Single(log));
         var second = RenewCertificate(key);
-        Assert.Equal([second, null], await GetCertificatesByInvitation());
+        Assert.Equal([second, null], await GetCertificatesByAddress());
         RenewCertificate(otherKey);
-        Assert.Equal([second, null], await GetCertificatesByInvitation());
+        Assert.Equal([second, null], await GetCertificatesByAddress());
         // If a renewed certificate has a different key, the service warns its operator. It keeps the old certificate, even after a restart.
         Assert.Contains("a different key", log[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().KeyFingerprint);
@@ -121,9 +121,9 @@ public class BackendServiceTests
             return newCertificate.GetCertHashString(HashAlgorithmName.SHA256);
         }
 
-        async Task<string?[]> GetCertificatesByInvitation() => await Task.WhenAll(invitations.Select(async invitation =>
+        async Task<string?[]> GetCertificatesByAddress() => await Task.WhenAll(serviceAddresses.Select(async serviceAddress =>
         {
-            using var game = new BackendServiceClient(invitation);
+            using var game = new BackendServiceClient(serviceAddress);
             var loginResult = await game.Send(new LoginRequest("test-device"), null);
             return loginResult.Reply == null ? null : await GetServedCertificate();
         }));
@@ -144,7 +144,7 @@ public class BackendServiceTests
         File.WriteAllText(Path.Combine(folder, "cardimages_1"), "new");
         File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"), "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
         using (var server = new GameServer(new(Path.Combine(folder, "career")) { AssetBundlesFolder = folder }))
-        using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
+        using (var service = new BackendService(server, new ServiceOptions { PublicHostName = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
         using (var game = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
         {
             var (loginReply, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
@@ -188,17 +188,17 @@ public class BackendServiceTests
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
         using var game = new BackendServiceClient(service.Address);
-        var (busyPlayer, other) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
+        var (busyPlayerLogin, otherPlayerLogin) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
         using var endTransactionSignal = new ManualResetEventSlim();
         var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
         {
-            session.LockPlayerRecord(busyPlayer.Reply!.PlayerId);
+            session.LockPlayerRecord(busyPlayerLogin.Reply!.PlayerId);
             session.Query("SELECT 1", row => 0);
             return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
         }), TestContext.Current.CancellationToken);
-        var floodTask = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayer.LoginTicket)));
+        var floodTask = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayerLogin.LoginTicket)));
         await Task.Delay(1000, TestContext.Current.CancellationToken);
-        Assert.NotNull((await game.Send(new GetInventoryRequest(), other.LoginTicket)).Reply);
+        Assert.NotNull((await game.Send(new GetInventoryRequest(), otherPlayerLogin.LoginTicket)).Reply);
         Assert.False(longTransaction.IsCompleted);
         endTransactionSignal.Set();
         await Task.WhenAll(longTransaction, floodTask);

@@ -20,7 +20,7 @@ public class CareerBackwardCompatibilityTests
     public void A_stored_event_race_result_without_a_date_counts_for_today()
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, RaceResultProcessor.RaceOutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
+        InsertPlayerData(career, RaceResultProcessor.UnprocessedRaceResultKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         InsertPlayerData(career, "$resultState", "1");
         career.EditAccount(account => Assert.True(WeeklyEventFunctions.HasRacedToday(account)));
         career.Call(server => server.PostRace_ProcessResults());
@@ -33,7 +33,7 @@ public class CareerBackwardCompatibilityTests
     public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isStillInRoom)
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, MatchBackend.CurrentRoomKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
+        InsertPlayerData(career, MatchBackend.CurrentRoomStorageKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.RestartServer();
         career.EditAccount(account => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(account.Player)));
     }
@@ -42,10 +42,10 @@ public class CareerBackwardCompatibilityTests
     public void A_strategy_that_a_player_banned_in_an_earlier_game_version_stays_banned()
     {
         using var career = new TestCareer(series: 6);
-        InsertPlayerData(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
+        InsertPlayerData(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
         career.RestartServer();
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
-        career.EditAccount(account => Assert.Contains("MC7", GoverningBody.GetBannedStrategies(account, 6)));
+        career.EditAccount(account => Assert.Contains("MC7", WeeklyStrategyBans.GetBannedStrategies(account, 6)));
     }
 
     private static void InsertPlayerData(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>

@@ -21,7 +21,7 @@ public class CareerEconomyTests
         {
             account.Player[CurrencyType.Money] = 1_000_000_000;
             Array.Fill(account.Materials.DevItems, 1_000_000);
-            var (engine, engineer) = (new CarEngineFunctions(account), account.Headquarters.Engineer!);
+            var (engine, engineer) = (new EngineUpgradeFunctions(account), account.Headquarters.Engineer!);
             account.GiveInventoryItem("EC1");
             Dictionary<string, Func<double>> valueGettersByBonus = new()
             {
@@ -37,8 +37,8 @@ public class CareerEconomyTests
                 ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes), ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
                 ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
                 ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes), ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox), ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
-                ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses), ["Engineer_Length"] = GetRenewedContractLength,
-                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => RaceEngineerFunctions.CreateApplicant(account, new()).ovr),
+                ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses), ["Engineer_Length"] = GetRenewedContractRaceCount,
+                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => EngineerHiringFunctions.CreateApplicant(account, new()).ovr),
                 ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => account.HeadquartersBonuses.GetSponsorSlotCount(),
                 ["Engine_Modes"] = () => RunAndCountSuccess(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
                 ["Engine_Traits"] = () => RunAndCountSuccess(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
@@ -56,7 +56,7 @@ public class CareerEconomyTests
             {
                 (engineer.bonusID, engineer.contractRaces) = (speciality.id, 0);
                 CareerMaintenance.RecalculateHeadquartersBonuses(account);
-                AssertEffect(speciality.description, speciality.bonus, () => GetRenewedContractLength());
+                AssertEffect(speciality.description, speciality.bonus, () => GetRenewedContractRaceCount());
             }
 
             void AssertEffect(string text, int bonus, Action activate)
@@ -83,10 +83,10 @@ public class CareerEconomyTests
                 return offerCount;
             }
 
-            double GetRenewedContractLength()
+            double GetRenewedContractRaceCount()
             {
                 engineer.contractRaces = 0;
-                new RaceEngineerFunctions(account).Engineer_RenewEngineer();
+                new EngineerHiringFunctions(account).Engineer_RenewEngineer();
                 return engineer.contractRaces;
             }
 
@@ -140,7 +140,7 @@ public class CareerEconomyTests
         career.EditAccount(account =>
         {
             var engineer = account.Headquarters.Engineer!;
-            var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
+            var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId)).OrderBy(driver => DriverCareerRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in account.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -230,7 +230,7 @@ public class CareerEconomyTests
                     AssertPaidOnce(offer.cosmeticCost, () =>
                     {
                         if (offer.type == "Colour") new CustomBuiltEngineFunctions(account).CustomEngine_PurchaseColour(new() { CosmeticID = offer.id });
-                        else new CosmeticFunctions(account).Cosmetics_PurchaseCosmetic(new() { cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}" });
+                        else new CosmeticItemFunctions(account).Cosmetics_PurchaseCosmetic(new() { cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}" });
                     });
             }
 
@@ -258,14 +258,14 @@ public class CareerEconomyTests
                 NewAccount.StartInSeries(account, series.ID);
                 Assert.All(account.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(account.Player.HasItem(card)));
                 var championship = account.Content.Championship(account.CareerProgress.Championship)!;
-                Assert.Equal((series.ExCost, series.ExCostTokens), GetPrice(() => PayForRace(GameModes.Exhibition)));
-                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), GetPrice(() => PayForRace(GameModes.Championship)));
+                Assert.Equal((series.ExCost, series.ExCostTokens), GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Exhibition)));
+                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Championship)));
 
                 foreach (var offer in account.Server.TitleData.CreateMaterialOffers(account.Day).DevItems[championship.IDString].Chunk(2))
                 {
                     var regularPrice = offer[1] * account.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
                     account.Materials.LastStorePruchase[offer[0]] = -1;
-                    Assert.Equal((0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)), GetPrice(() => new FactoryFunctions(account).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
+                    Assert.Equal((0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)), GetPriceInMoneyAndTokens(() => new FactoryFunctions(account).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
                 }
 
                 (account.Parts.PartBuilder[0].Level, account.Materials.DevItems[0]) = (0, 1000);
@@ -280,7 +280,7 @@ public class CareerEconomyTests
 
             void PayForRace(GameModes mode) => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)mode });
 
-            (int, int) GetPrice(Action action)
+            (int, int) GetPriceInMoneyAndTokens(Action action)
             {
                 new RaceEntryFunctions(account).Championship_RefundRaceFees();
                 account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
@@ -320,10 +320,10 @@ public class CareerEconomyTests
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
 
-            headquarters.Applicants = [RaceEngineerFunctions.CreateApplicant(account, new())];
-            Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new RaceEngineerFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
+            headquarters.Applicants = [EngineerHiringFunctions.CreateApplicant(account, new())];
+            Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
             account.Driver("DC18").State.Level = 1;
-            Assert.Equal(account.Content.BalancingValues.GetLevelCostsForOverallRating(DriverRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
+            Assert.Equal(account.Content.BalancingValues.GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
                 GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
             foreach (var car in account.Content.Vehicles.vehicleData.Where(car => !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
@@ -384,7 +384,7 @@ public class CareerEconomyTests
             driver.Contract!.CarQuality = promisedCar;
             (hasWorseCar ? account.Parts.CarParts.Car1 : account.Parts.CarParts.Car2)[0].performance += 5;
             Race(account);
-            Assert.Equal(isAngry, driver.TemporaryTraits.Exists(mood => mood.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
+            Assert.Equal(isAngry, driver.TemporaryTraits.Exists(trait => trait.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
         });
     }
 
@@ -451,7 +451,7 @@ public class CareerEconomyTests
             var regularExperience = Race(account).DriverResults[1].GainedXP;
             foreach (var kind in account.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values)
             {
-                foreach (var item in account.Player.Items.Where(MembershipRules.IsMembership).ToArray()) account.Player.Revoke(item);
+                foreach (var item in account.Player.Items.Where(VipMembershipRules.IsMembership).ToArray()) account.Player.Revoke(item);
                 RewardFunctions.GiveVipMembership(account, kind.ID, "V", kind.Days > 0 ? account.Now.AddDays(kind.Days) : null);
                 var (money, tokens) = (account.Player.Money, account.Player.Tokens);
                 new RewardFunctions(account).VIP_CollectReward();

@@ -32,8 +32,8 @@ public class CareerRuleTests
     [InlineData(2, 2, 2, 2, false)]    // the player is still in the card's class
     [InlineData(2, 2, 1, 0, false)]
     [InlineData(0, 9, 0, 1, true)]    // cards of series 0 and class 9 are open from the start
-    public void A_card_is_unlocked_when_its_class_is_completed(int unlockSeries, int unlockClass, int series, int highestClass, bool open) =>
-        Assert.Equal(open, Unlocks.IsItemUnlocked(unlockSeries, unlockClass, series, highestClass));
+    public void A_card_is_unlocked_when_its_championship_class_is_completed(int requiredSeries, int requiredClass, int series, int highestClass, bool open) =>
+        Assert.Equal(open, Unlocks.IsItemUnlocked(requiredSeries, requiredClass, series, highestClass));
 
     [Theory]
     [InlineData(new int[0], new[] { "DS20" })]
@@ -51,8 +51,8 @@ public class CareerRuleTests
     public void A_new_day_begins_at_two_in_the_morning(string now, string next)
     {
         var from = DateTime.SpecifyKind(DateTime.Parse(now), DateTimeKind.Utc);
-        Assert.Equal(DateTime.Parse(next), DateCalculator.GetNextDailyTickTime(from));
-        Assert.Equal(DateCalculator.DayIndex(from) + 1, DateCalculator.DayIndex(DateCalculator.GetNextDailyTickTime(from)));
+        Assert.Equal(DateTime.Parse(next), DayAndWeekCalculator.GetNextDailyTickTime(from));
+        Assert.Equal(DayAndWeekCalculator.DayIndex(from) + 1, DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.GetNextDailyTickTime(from)));
     }
 
     [Theory]
@@ -67,7 +67,7 @@ public class CareerRuleTests
     [Fact]
     public void Races_start_at_fixed_intervals_counted_from_midnight()
     {
-        var (start, slot) = DateCalculator.GetNextTimeSlot(new(2026, 3, 4, 10, 7, 30, DateTimeKind.Utc), 600);
+        var (start, slot) = DayAndWeekCalculator.GetNextTimeSlot(new(2026, 3, 4, 10, 7, 30, DateTimeKind.Utc), 600);
         Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
     }
 
@@ -82,7 +82,7 @@ public class CareerRuleTests
     [InlineData("DC41", 75)]
     public void Drivers_value_the_same_contract_offer_differently(string driver, int maxDriverRatingToSign)
     {
-        var offerRating = DriverRules.RateOffer(driver, 1, 2, 1, 2);
+        var offerRating = DriverCareerRules.RateOffer(driver, 1, 2, 1, 2);
         Assert.True(offerRating >= Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign)!.DealPoint);
         Assert.True(offerRating < Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign + 1)!.DealPoint);
     }
@@ -94,13 +94,13 @@ public class CareerRuleTests
     [Fact]
     public void Every_driver_signs_if_the_player_follows_his_wishes() => Assert.All(Content.Cards.Drivers, driver =>
     {
-        var terms = DriverRules.GetContractTerms(Content, driver.ID, new());
+        var terms = DriverCareerRules.GetContractTerms(Content, driver.ID, new());
         var (pay, staff, length) = (0, 0, 2);
-        for (var patienceLeft = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patienceLeft--)
+        for (var patienceLeft = terms.BasePatience; DriverCareerRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patienceLeft--)
         {
             Assert.True(patienceLeft > 1, $"{driver.ID} leaves.");
             for (var step = 0; step < 2; step++)
-                switch (DriverRules.GetMostWantedOfferImprovement(driver.ID, pay, staff, length))
+                switch (DriverCareerRules.GetMostWantedOfferImprovement(driver.ID, pay, staff, length))
                 {
                     case ContractPriority.Pay: pay++; break;
                     case ContractPriority.Staff: staff++; break;
@@ -167,7 +167,7 @@ public class CareerRuleTests
                 if (valueGettersByBonus.TryGetValue(bonus, out var getValue)) Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
             var card = new DriverCardState { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
             Assert.Equal((100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
-                (DriverRules.GetRenewalCost(Content, "DC18", card), DriverRules.GetSigningCost(Content, "DC18", card, 100, default)));
+                (DriverCareerRules.GetRenewalCost(Content, "DC18", card), DriverCareerRules.GetSigningCost(Content, "DC18", card, 100, default)));
         });
     }
 

@@ -9,8 +9,8 @@ public class CustomEngineTests
     private static TestCareer CreateTopSeriesCareer(int day, int week = 0)
     {
         var career = new TestCareer();
-        var now = DateCalculator.DayIndex(TestCareer.Start.UtcDateTime);
-        career.Clock.Hold(DateCalculator.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
+        var now = DayAndWeekCalculator.DayIndex(TestCareer.Start.UtcDateTime);
+        career.Clock.Hold(DayAndWeekCalculator.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
         career.RestartServer();
         career.EditAccount(account =>
         {
@@ -140,7 +140,7 @@ public class CustomEngineTests
     {
         using var career = CreateTopSeriesCareer(6);
         var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
-        career.Clock.ShiftTime(DateCalculator.GetDayStart(DateCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
+        career.Clock.ShiftTime(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
         career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 0);
         Assert.Contains("week ends", career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new())));
         career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 1);

@@ -30,13 +30,13 @@ public class DailyAndWeeklyCareerChangeTests
     public void The_reward_calendar_skips_days_without_a_reward()
     {
         using var career = new TestCareer();
-        var publishedFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, "published", "titledata")).FullName;
+        var titleDataFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, "published", "titledata")).FullName;
         int[] rewardDays = [0, 2, 5];
         // Days 0, 2 and 5 have an ordinary reward (path 0). Day 5 also has a sponsor's reward (path 1).
         var dailyRewards = rewardDays.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
             .Select(static dailyReward => $$"""{ "dayIndex": {{dailyReward.Day}}, "path": {{dailyReward.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
-        File.WriteAllText(Path.Combine(publishedFolder, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", dailyRewards)}}] } }""");
-        career.Publish(Path.GetDirectoryName(publishedFolder)!);
+        File.WriteAllText(Path.Combine(titleDataFolder, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", dailyRewards)}}] } }""");
+        career.Publish(Path.GetDirectoryName(titleDataFolder)!);
         foreach (var day in rewardDays.Concat(rewardDays))
         {
             // The calendar of sponsors' rewards goes straight to day 5, because the sponsor pays nothing on the other days.
@@ -117,11 +117,11 @@ public class DailyAndWeeklyCareerChangeTests
     public void A_players_vote_can_change_which_strategy_is_banned()
     {
         // Finds a week in which the votes of the computer teams' followers are almost equal, so that one player's vote decides.
-        var week = Enumerable.Range(DateCalculator.WeekIndex(TestCareer.Start.UtcDateTime), 50)
-            .First(w => GoverningBody.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.VotesPerPlayer);
-        var (votesForA, votesForB) = GoverningBody.GetComputerVotes(week);
+        var week = Enumerable.Range(DayAndWeekCalculator.WeekIndex(TestCareer.Start.UtcDateTime), 50)
+            .First(w => WeeklyStrategyBans.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < WeeklyStrategyBans.VotesPerPlayer);
+        var (votesForA, votesForB) = WeeklyStrategyBans.GetComputerVotes(week);
         using var career = new TestCareer();
-        career.Clock.Hold(DateCalculator.GetWeekStart(week).AddDays(3));
+        career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddDays(3));
         var losingOptionIndex = votesForA >= votesForB ? 1 : 0;
         career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = losingOptionIndex }));
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
@@ -155,18 +155,18 @@ public class DailyAndWeeklyCareerChangeTests
     public void A_vote_counts_even_if_new_ballots_are_published_before_it_ends()
     {
         using var career = new TestCareer();
-        var ballots = career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.StrategyVoteOptionsKey);
-        var (ban, ballot) = GetCurrentBan();
-        career.Publish(TitleData.StrategyVoteOptionsKey, ballots[2..]);
-        Assert.Equal((ban, ballot), GetCurrentBan());
+        var voteOptionsByWeek = career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.StrategyBanVoteOptionsKey);
+        var (bannedStrategy, voteOptions) = GetBannedStrategyAndVoteOptions();
+        career.Publish(TitleData.StrategyBanVoteOptionsKey, voteOptionsByWeek[2..]);
+        Assert.Equal((bannedStrategy, voteOptions), GetBannedStrategyAndVoteOptions());
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
-        Assert.Contains(GetCurrentBan().Ban, ballot);
+        Assert.Contains(GetBannedStrategyAndVoteOptions().Ban, voteOptions);
 
-        (string Ban, string Ballot) GetCurrentBan()
+        (string Ban, string Ballot) GetBannedStrategyAndVoteOptions()
         {
-            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.StrategyVoteOptionsKey])).Data;
+            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.StrategyBanVoteOptionsKey])).Data;
             var week = VLTShared.Json.Read<GMAData>(data["GMAData"]).PublicBanEvents[0];
-            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.StrategyVoteOptionsKey])[week.WeekIndex].StratIds));
+            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.StrategyBanVoteOptionsKey])[week.WeekIndex].StratIds));
         }
     }
 
@@ -174,7 +174,7 @@ public class DailyAndWeeklyCareerChangeTests
     public void Teams_in_the_top_series_can_ban_strategies_until_the_weekly_limit_is_reached()
     {
         using var career = new TestCareer();
-        string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(GoverningBody.MaxStrategiesBannedByPlayers + 2).Select(card => card.ID)];
+        string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(WeeklyStrategyBans.MaxStrategiesBannedByPlayers + 2).Select(card => card.ID)];
         for (var team = 0; team < strategies.Length; team++)
         {
             using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
@@ -182,14 +182,14 @@ public class DailyAndWeeklyCareerChangeTests
             career.Server.RunAs(id, account => account.Player.Set("CustomEngine", new CustomEngine()));
             var next = VLTShared.Json.Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
             Assert.Contains(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
-            Assert.Equal(team >= GoverningBody.MaxStrategiesBannedByPlayers, next.LimitHit);
+            Assert.Equal(team >= WeeklyStrategyBans.MaxStrategiesBannedByPlayers, next.LimitHit);
 
             var reply = TestCareer.SendRequest(backend, ServerRequestBuilder.FromCall(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
             Assert.Equal(next.LimitHit, reply.GetRefusalReason() != null);
         }
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
-        Assert.Equal(strategies[..GoverningBody.MaxStrategiesBannedByPlayers].Order(), GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
+        Assert.Equal(strategies[..WeeklyStrategyBans.MaxStrategiesBannedByPlayers].Order(), GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
     }
 
     [Fact]

@@ -14,14 +14,14 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         var (heldEventIds, events) = (new List<int>(), career.Server.Content.WeeklyEvents.EventsData.Length);
-        for (int first = DateCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
+        for (int first = DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
-            career.Clock.Hold(DateCalculator.GetWeekStart(week).AddHours(8));
+            career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, GetCurrentEvent(career).state);
             Assert.Contains("no event", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
             for (var day = 0; day < 6; day++)
             {
-                career.Clock.Hold(DateCalculator.GetWeekStart(week).AddDays(day + 1));
+                career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddDays(day + 1));
                 Assert.Equal((EventData.State.Running, day, 6 - day), (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex, GetCurrentEvent(career).daysUntilEnd));
                 Assert.Equal(day < 5, EventSchedule.IsRunningTomorrow(GetCurrentEvent(career), career.Clock.UtcNow));
             }
@@ -35,7 +35,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), DateCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
+        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
@@ -43,9 +43,9 @@ public class EventRaceTests
             Assert.Contains("last race", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
-        var matchPlan = EnterRace(career);
+        var match = EnterRace(career);
         career.Clock.Hold(end.AddMinutes(2));
-        var result = FinishRace(career, matchPlan);
+        var result = FinishRace(career, match);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
         career.EditAccount(account => Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
@@ -98,7 +98,7 @@ public class EventRaceTests
     public void Each_reward_for_event_points_is_given_once()
     {
         using var career = new TestCareer(series: 1);
-        foreach (var replacementTokens in new[] { 0, 5 + 15 })
+        foreach (var tokensForOwnedCosmetics in new[] { 0, 5 + 15 })
         {
             MoveClockToEvent(career, eventData => eventData.id == 3);
             career.EditAccount(account =>
@@ -115,9 +115,9 @@ public class EventRaceTests
                 totalFees += 2;
                 wonCosmetics.AddRange(FinishRace(career, EnterRace(career)).Rewards!.CosmeticItems);
             }
-            Assert.Equal(tokens - totalFees + replacementTokens + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
+            Assert.Equal(tokens - totalFees + tokensForOwnedCosmetics + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
             Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), wonCosmetics.Select(cosmetic => cosmetic.ItemID));
-            Assert.Equal(replacementTokens, wonCosmetics.Sum(cosmetic => int.Parse(cosmetic.Currency ?? "0")));
+            Assert.Equal(tokensForOwnedCosmetics, wonCosmetics.Sum(cosmetic => int.Parse(cosmetic.Currency ?? "0")));
         }
     }
 
@@ -130,16 +130,16 @@ public class EventRaceTests
         {
             MoveClockToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
-            var matchPlan = EnterRace(career);
-            var (raceConfig, expectedConfig) = (matchPlan.CreateSimulationConfig(), RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRules) }));
+            var match = EnterRace(career);
+            var (raceConfig, expectedConfig) = (match.CreateSimulationConfig(), RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName) }));
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
-            FinishRace(career, matchPlan);
+            FinishRace(career, match);
         }
     }
 
     [Fact]
-    public void No_driver_is_in_two_of_the_teams_that_an_event_lends_to_players()
+    public void Teams_lent_by_an_event_share_no_drivers()
     {
         using var career = new TestCareer();
         var drivers = career.Server.Content.WeeklyEvents.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
@@ -156,12 +156,12 @@ public class EventRaceTests
         using var career = new TestCareer();
         // Starts with a team that has just reached the second series and still has its first cars.
         career.EditAccount(account => account.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
-        var first = DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1);
+        var first = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
-            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = DateCalculator.ToMilliseconds(first) },
+            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(first) },
         });
-        var content = career.Server.Content.WeeklyEvents;
+        var weeklyEvents = career.Server.Content.WeeklyEvents;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
             career.Clock.Hold(first.AddHours(-30));
@@ -173,18 +173,18 @@ public class EventRaceTests
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else career.EditAccount(account => WeeklyEventFunctions.PrepareTeamForEvent(account, new()));
-            var matchPlan = EnterRace(career);
-            career.EditAccount(account => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
-            Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
+            var match = EnterRace(career);
+            career.EditAccount(account => Assert.Equal(weeklyEvents.EventsTeamsData[1].driversCar1[0], WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
+            Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, match.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
-            Assert.Equal(Array.FindIndex(matchPlan.Teams, team => !team.isBot), Array.IndexOf(matchPlan.QualifyingPowerByTeamAndCar, matchPlan.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
-            FinishRace(career, matchPlan);
+            Assert.Equal(Array.FindIndex(match.Teams, team => !team.isBot), Array.IndexOf(match.QualifyingPowerByTeamAndCar, match.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
+            FinishRace(career, match);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
             Assert.Equal(EventData.State.Finished, GetCurrentEvent(career).state);
             var tokens = career.Tokens;
             var prizes = career.Call(server => server.Event_CollectRewards());
-            Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == prizes.Bracket).tokens, prizes.Currencies!.PT);
+            Assert.Equal(tokens + weeklyEvents.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == prizes.Bracket).tokens, prizes.Currencies!.PT);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
         }
     }
@@ -193,8 +193,8 @@ public class EventRaceTests
     public void A_place_in_an_event_does_not_change_after_the_event_has_ended()
     {
         using var career = new TestCareer(series: 1);
-        var monday = DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1);
-        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = DateCalculator.ToMilliseconds(monday.AddDays(-3)) } });
+        var monday = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1);
+        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
         career.EditAccount(account => account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 200, number));
@@ -244,12 +244,12 @@ public class EventRaceTests
         var (experience, races) = (0, 0);
         career.EditAccount(account =>
         {
-            account.CurrentTeam.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(account, account.CareerProgress.Series).First();
+            account.CurrentTeam.Strategies[0].ItemId = WeeklyStrategyBans.GetBannedStrategies(account, account.CareerProgress.Series).First();
             (experience, races) = Drivers(account);
         });
-        var matchPlan = EnterRace(career);
+        var match = EnterRace(career);
         var prizes = career.Server.Content.FindRacePrizeTable("Exhibition0")!;
-        Store(career, matchPlan, 1, 2);
+        Store(career, match, 1, 2);
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
         Assert.Empty(result.TicksResult.driverContracts);
@@ -309,7 +309,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var end = DateCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
+        var end = DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
         foreach (var (dayEnd, canRace) in new[] { (end.AddDays(-1), true), (end, false) })
         {
             career.Clock.Hold(dayEnd.AddMinutes(-7));
@@ -327,7 +327,7 @@ public class EventRaceTests
     /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
     private static void MoveClockToEvent(TestCareer career, Predicate<EventChampionshipData> kind)
     {
-        do career.Clock.Hold(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
+        do career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
         while (!kind(WeeklyEventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
     }
 
@@ -338,18 +338,18 @@ public class EventRaceTests
         return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
-    private static RewardsResult FinishRace(TestCareer career, MatchSetup matchPlan, int first = 1, int second = 2)
+    private static RewardsResult FinishRace(TestCareer career, MatchSetup match, int first = 1, int second = 2)
     {
-        Store(career, matchPlan, first, second);
+        Store(career, match, first, second);
         return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 
-    private static void Store(TestCareer career, MatchSetup matchPlan, int first, int second)
+    private static void Store(TestCareer career, MatchSetup match, int first, int second)
     {
         var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
-        career.Server.Matches.Store(matchPlan, new()
+        career.Server.Matches.Store(match, new()
         {
-            Results = [.. matchPlan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
+            Results = [.. match.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
         });
     }
 }

@@ -8,10 +8,10 @@ public class FriendGroupTests
 {
     private static T RunAs<T>(TestCareer career, string player, Func<ServerFunctionCall, T> action) => career.Server.RunAs(player, action);
 
-    private static string CreatePlayer(TestCareer career, string device)
+    private static string CreatePlayer(TestCareer career, string deviceId)
     {
         string? ticket = null;
-        return ((LoginReply)career.Server.HandleRequest(new LoginRequest(device), ref ticket).Reply!).PlayerId;
+        return ((LoginReply)career.Server.HandleRequest(new LoginRequest(deviceId), ref ticket).Reply!).PlayerId;
     }
 
     [Fact]
@@ -21,7 +21,7 @@ public class FriendGroupTests
         var (founder, friend, stranger) = (career.Login.PlayerId, CreatePlayer(career, "device-of-a-friend"), CreatePlayer(career, "device-of-a-stranger"));
         RunAs(career, founder, call =>
         {
-            call.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = friend } });
+            call.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = friend } });
             return true;
         });
         var group = RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;

@@ -72,10 +72,10 @@ public class GameContentTests
         .Select(file => $"content/{file.Key} was changed by hand, or its formula was: see tools/career"));
 
     [Fact]
-    public void Everything_that_the_content_refers_to_exists() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindAllDanglingReferences());
+    public void Everything_that_the_content_refers_to_exists() => AssertNoFaults(new ContentReferenceChecker(ContentFolder.Root).FindAllDanglingReferences());
 
     [Fact]
-    public void Every_text_is_used() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindUnusedTexts());
+    public void Every_text_is_used() => AssertNoFaults(new ContentReferenceChecker(ContentFolder.Root).FindUnusedTexts());
 
     [Fact]
     public void Cards_and_championships_and_shop_offers_are_valid() => AssertNoFaults(FindCardFaults().Concat(FindFaultsInChampionshipsRewardsAndParts()).Concat(FindShopFaults()));
@@ -129,7 +129,7 @@ public class GameContentTests
         using var _ = new SimContext(1).Enter();
         var races = Content.Ladder.Series.Take(2).SelectMany(series => series.Championships).Select(id => Content.Championship(id)!)
             .SelectMany(championship => championship.Races.Select(race => RankTyresForOneStopRace(race, (RaceSessionLength)championship.RaceLength))).ToArray();
-        Assert.InRange(races.CountBy(race => race[0].Tyres).Max(tyrePair => tyrePair.Value), 1, 0.4 * races.Length);
+        Assert.InRange(races.CountBy(race => race[0].Tyres).Max(tyresAndCount => tyresAndCount.Value), 1, 0.4 * races.Length);
         Assert.All(races, race => Assert.InRange(race[1].Cost - race[0].Cost, 0, 1));
 
         // All pairs of dry tyres, with the time that each loses in a race with one pit stop, best pair first.
@@ -194,7 +194,7 @@ public class GameContentTests
                     yield return $"level {partDataByLevel.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
         // The championships' rules must equal the rule sets with which "./sim season" measures races.
-        foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, RaceBalancingValues.StandardRules) })
+        foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, RaceBalancingValues.StandardRuleSetName) })
             if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(RaceBalancingValues.GetRules(ruleSetName)))
                 yield return $"rules {id} differ from {ruleSetName}, with which races are balanced";
     }

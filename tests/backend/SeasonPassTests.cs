@@ -54,7 +54,7 @@ public class SeasonPassTests
         // An operator may correct the details of a season pass while it runs. The correction takes effect at once.
         foreach (var seasonPass in passes) seasonPass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
-        Assert.Equal(7, career.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(career.Clock.UtcNow)).data.levels);
+        Assert.Equal(7, career.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow)).data.levels);
         for (var addedPassCount = 1; addedPassCount < 4; addedPassCount++)
         {
             passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
@@ -68,9 +68,9 @@ public class SeasonPassTests
         career.RestartServer();
         Assert.StartsWith("New ", GetCurrentPassName());
         // The server must keep the previous season pass, because players who come back may still get rewards from it.
-        Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(DateCalculator.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
+        Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
 
-        string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(career.Clock.UtcNow)).data.name;
+        string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow)).data.name;
     }
 
     [Fact]

@@ -114,7 +114,7 @@ public class ShopTests
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], GetDaysLeft());
 
-        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(VipMembershipRules.IsMembership).Select(token => VipMembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
     }
 
     [Fact]

@@ -28,7 +28,7 @@ public class StorageTests
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
 
         // Setting the clock back by an hour at midnight doesn't bring the same day's reward twice.
-        career.Clock.Hold(DateCalculator.GetDayStart(DateCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
+        career.Clock.Hold(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
         foreach (var hours in new[] { -1, 1 })
         {
@@ -120,7 +120,7 @@ public class StorageTests
     /// play nor delete it. The server deletes such a team after a year.
     /// </summary>
     [Fact]
-    public void A_team_no_longer_linked_to_any_computer_is_deleted_after_a_year()
+    public void A_team_without_a_linked_device_is_deleted_after_a_year()
     {
         using var career = new TestCareer();
         string? ticket = null;
@@ -161,11 +161,11 @@ public class StorageTests
             callAsPlayer(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
         var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
-        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
+        var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
         career.Clock.ShiftTime(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
-        matchBackend.Store(matchPlan, new() { Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        matchBackend.Store(match, new() { Results = [.. match.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
         career.EditAccount(account => Assert.NotNull(RaceResultProcessor.Waiting(account)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
@@ -235,10 +235,10 @@ public class StorageTests
     public void Mistakes_in_published_configuration_are_reported_at_the_start(string key, string text, string expectedMessage)
     {
         using var career = new TestCareer();
-        var publishedFolder = Path.Combine(career.CareerFolder, "published");
-        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata")).FullName, $"{key}.json"), text);
+        var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
+        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName, $"{key}.json"), text);
         var log = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { ConfigOverridesFolder = publishedFolder, Log = log.Add });
+        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { ConfigOverridesFolder = configOverridesFolder, Log = log.Add });
         Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;

@@ -146,7 +146,7 @@ public class TamperedClientTests
     public void Features_of_later_series_are_refused_until_they_are_unlocked()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => account.Headquarters.Applicants = [RaceEngineerFunctions.CreateApplicant(account, new())]);
+        career.EditAccount(account => account.Headquarters.Applicants = [EngineerHiringFunctions.CreateApplicant(account, new())]);
         Action<IServerFunctions>[] lockedActions =
         [
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
@@ -271,7 +271,7 @@ public class TamperedClientTests
         career.EditAccount(account =>
         {
             NewAccount.StartInSeries(account, 2);
-            bannedStrategy = GoverningBody.GetBannedStrategies(account, 2).First();
+            bannedStrategy = WeeklyStrategyBans.GetBannedStrategies(account, 2).First();
             account.GiveInventoryItem(bannedStrategy);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
@@ -496,6 +496,6 @@ public class TamperedClientTests
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.GoldVIP, GetMembershipStatusShownToOthers());
 
-        VIPStatus GetMembershipStatusShownToOthers() => VipAccountTags.Read(career.Login.Payload.Profile.Tags, DateCalculator.ToMilliseconds(career.Clock.UtcNow));
+        VIPStatus GetMembershipStatusShownToOthers() => VipTagSerializer.Read(career.Login.Payload.Profile.Tags, DayAndWeekCalculator.ToMilliseconds(career.Clock.UtcNow));
     }
 }

@@ -50,10 +50,10 @@ public class TeamManagementTests
         using var career = new TestCareer();
         const int trait = 1;
         var from = new DateTimeOffset(career.Clock.UtcNow.AddDays(1)).ToUnixTimeMilliseconds();
-        var publishedFolder = Path.Combine(career.CareerFolder, "published");
-        Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
-        File.WriteAllText(Path.Combine(publishedFolder, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
-        career.Publish(publishedFolder);
+        var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
+        Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata"));
+        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
+        career.Publish(configOverridesFolder);
 
         career.EditAccount(account => Assert.DoesNotContain(trait, RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
         career.Clock.ShiftTime(TimeSpan.FromDays(1));
@@ -74,9 +74,9 @@ public class TeamManagementTests
         var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]);
-        Assert.All(matchPlan.Teams, team => Assert.Equal(team.playerTeamIndex, matchPlan.Teams[team.rivalTeamIndex].rivalTeamIndex));
-        Assert.All(matchPlan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _) && championship == 9));
+        var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]);
+        Assert.All(match.Teams, team => Assert.Equal(team.playerTeamIndex, match.Teams[team.rivalTeamIndex].rivalTeamIndex));
+        Assert.All(match.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
 
     [Fact]

@@ -62,7 +62,7 @@ public sealed class TestCareer : IDisposable
     /// Opens another server for the same careers. If the careers are kept in a file,
     /// close the previous server first, because only one server can open the file.
     /// </summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { ClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { RequiredClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -74,19 +74,19 @@ public sealed class TestCareer : IDisposable
     private string? _publishedConfigFolder;
 
     /// <summary>Restarts the server, which then uses the configuration files in this folder.</summary>
-    public void Publish(string publishedFolder)
+    public void Publish(string configOverridesFolder)
     {
-        _publishedConfigFolder = publishedFolder;
+        _publishedConfigFolder = configOverridesFolder;
         RestartServer();
     }
 
     /// <returns>The path of the published file.</returns>
     public string Publish<T>(string key, T data)
     {
-        var publishedFolder = Path.Combine(CareerFolder, "published");
-        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata")).FullName, $"{key}.json");
+        var configOverridesFolder = Path.Combine(CareerFolder, "published");
+        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName, $"{key}.json");
         File.WriteAllText(file, Json.Write(data));
-        Publish(publishedFolder);
+        Publish(configOverridesFolder);
         return file;
     }
 
@@ -171,7 +171,7 @@ public sealed class TestCareer : IDisposable
         return result;
     }
 
-    public PlayfabPlayerResults Result(int first, int second) => PlayerClient.Result(Login.PlayerId, first, second);
+    public PlayfabPlayerResults Result(int first, int second) => HeadlessPlayer.Result(Login.PlayerId, first, second);
 
     public void Dispose()
     {

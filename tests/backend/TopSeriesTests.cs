@@ -9,7 +9,7 @@ public class TopSeriesTests
     public void Every_circuit_layout_is_raced_within_a_week_in_the_top_series()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1));
+        career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1));
         var key = career.Server.TitleData.GetVersionedKey("ChampionshipsT7Races");
         var racedLayouts = new HashSet<(int, int)>();
         for (var day = 0; day < 7; day++, career.Clock.ShiftTime(TimeSpan.FromDays(1)))

@@ -29,11 +29,11 @@ public class TournamentTests
     /// </summary>
     private static MatchSetup Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
     {
-        var matchPlan = EnterRace(career);
+        var match = EnterRace(career);
         career.Clock.ShiftTime(Pause);
-        Store(career, matchPlan, first, second);
+        Store(career, match, first, second);
         if (shouldCollectPrizes) career.Call(server => server.PostRace_ProcessResults());
-        return matchPlan;
+        return match;
     }
 
     private static MatchSetup EnterRace(TestCareer career)
@@ -44,15 +44,15 @@ public class TournamentTests
         return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(id, GameModes.Tournament)!, [id]);
     }
 
-    private static void Store(TestCareer career, MatchSetup matchPlan, int first, int second)
+    private static void Store(TestCareer career, MatchSetup match, int first, int second)
     {
         var places = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
-        career.Server.Matches.Store(matchPlan, new()
+        career.Server.Matches.Store(match, new()
         {
-            Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults
+            Results = [.. match.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults
             {
                 ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second,
-                Q1 = (short)(2 * i + 1), Q2 = (short)(2 * i + 2), R = matchPlan.Teams[0].playerPlayfabID,
+                Q1 = (short)(2 * i + 1), Q2 = (short)(2 * i + 2), R = match.Teams[0].playerPlayfabID,
             })],
         });
     }
@@ -72,8 +72,8 @@ public class TournamentTests
         for (var day = 0; day < TournamentSchedule.RaceDayCount; day++)
         {
             career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, day).AddHours(6));
-            var matchPlan = Race(career, 1, 2);
-            Assert.Equal(TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount).races[day].circuit, matchPlan.Circuit);
+            var match = Race(career, 1, 2);
+            Assert.Equal(TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount).races[day].circuit, match.Circuit);
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
 
@@ -172,12 +172,12 @@ public class TournamentTests
         for (var race = 0; race < 2; race++)
         {
             var previousPoints = GetLeaderboardPoints(career);
-            var matchPlan = Race(career, 1, 2);
+            var match = Race(career, 1, 2);
             var currentPoints = GetLeaderboardPoints(career);
             var points = career.Server.Content.Points(Career.GameEnums.PointsDistribution.All)!;
             var place = 3;
-            Assert.Equal(10, matchPlan.Teams.Length);
-            foreach (var team in matchPlan.Teams.Where(team => team.isBot))
+            Assert.Equal(10, match.Teams.Length);
+            foreach (var team in match.Teams.Where(team => team.isBot))
             {
                 var id = $"team-masters-{ComputerTeams.GetTournamentTeamNumber(team.playerPlayfabID)}";
                 Assert.Equal(previousPoints[id] + points.GetPoints(place) + points.GetPoints(place + 1), currentPoints[id]);

@@ -13,8 +13,8 @@ public class WeeklyLeaderboardTests
     public void A_week_ends_on_Sunday_and_its_prizes_can_be_collected_once_from_three_in_the_morning()
     {
         using var career = new TestCareer();
-        var week = DateCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime);
-        var end = DateCalculator.GetLeaderboardWeekStart(week + 1);
+        var week = DayAndWeekCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime);
+        var end = DayAndWeekCalculator.GetLeaderboardWeekStart(week + 1);
         Assert.Equal((DayOfWeek.Monday, TimeSpan.Zero), (end.DayOfWeek, end.TimeOfDay));
         career.Clock.Hold(end.AddMinutes(-1));
         career.EditAccount(account => AddPrizeMoney(account, 24000));
@@ -154,7 +154,7 @@ public class WeeklyLeaderboardTests
     public void Scores_of_computer_teams_rise_within_an_hour()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(DateCalculator.GetLeaderboardWeekStart(DateCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime)).AddHours(60));
+        career.Clock.Hold(DayAndWeekCalculator.GetLeaderboardWeekStart(DayAndWeekCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime)).AddHours(60));
         var previousScores = GetScores();
         career.Clock.ShiftTime(TimeSpan.FromHours(1));
         var currentScores = GetScores();
@@ -174,11 +174,11 @@ public class WeeklyLeaderboardTests
         career.EditAccount(account =>
         {
             AddPrizeMoney(account, 650);
-            account.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = "F" } });
+            account.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = "F" } });
         });
         career.Server.Storage.Transaction(session =>
         {
-            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", DateCalculator.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
+            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", DayAndWeekCalculator.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
             return true;
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
@@ -199,7 +199,7 @@ public class WeeklyLeaderboardTests
         career.EditAccount(account =>
         {
             account.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            account.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = "P0001" }, new() { Id = "P1450" } });
+            account.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501) })
@@ -218,8 +218,8 @@ public class WeeklyLeaderboardTests
     [InlineData(75, 100, 75, true)]
     [InlineData(76, 100, 75, false)]
     [InlineData(3, 0, 75, false)]
-    public void A_tournament_bracket_includes_the_given_percentage_of_teams(int place, int teams, int bracketPercentage, bool isInBracket) =>
-        Assert.Equal(isInBracket, LeaderboardPrizeBrackets.IsInTournamentPrizeBracket(place, teams, -1, bracketPercentage));
+    public void A_tournament_bracket_includes_the_given_percentage_of_teams(int place, int teams, int topPercentage, bool isInBracket) =>
+        Assert.Equal(isInBracket, LeaderboardPrizeBrackets.IsInTournamentPrizeBracket(place, teams, -1, topPercentage));
 
     [Theory]
     [InlineData(0, 3, EventBracketPercentage.Top1)]    // the first place always counts as the top 1 per cent
@@ -238,10 +238,10 @@ public class WeeklyLeaderboardTests
         using var career = new TestCareer();
         var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         foreach (var bracket in tables[$"{league}"]) bracket.action = promotionOrRelegation;
-        var publishedFolder = Path.Combine(career.CareerFolder, "published");
-        Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
-        File.WriteAllText(Path.Combine(publishedFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
-        career.Publish(publishedFolder);
+        var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
+        Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata"));
+        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
+        career.Publish(configOverridesFolder);
         career.EditAccount(account =>
         {
             account.Player.Get<League>("$league").Tier = league;

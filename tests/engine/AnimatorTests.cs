@@ -73,7 +73,7 @@ public class AnimatorTests : IDisposable
     public void Flying_icons_report_their_arrival_once_even_if_they_are_interrupted(int frameCount, bool hasArrived)
     {
         var arrivedIconTags = new List<int>();
-        CanvasParticles.RewardIconOfTypeReachedTarget.Add(arrivedIconTags.Add);
+        CanvasParticles.FlyingIconArrived.Add(arrivedIconTags.Add);
         var particles = new Node("Flight", null, active: false).Add<CanvasParticles>();
         particles.Tag = 3;
         particles.Node.SetActive(true);
@@ -84,6 +84,6 @@ public class AnimatorTests : IDisposable
         particles.Node.SetActive(true);
         _world.RunFrames(60);
         Assert.Equal([3, 3], arrivedIconTags);
-        Assert.False(particles.Node.IsSwitchedOn);
+        Assert.False(particles.Node.IsSelfActive);
     }
 }

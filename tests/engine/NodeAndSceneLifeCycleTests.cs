@@ -177,7 +177,7 @@ public class NodeAndSceneLifeCycleTests : IDisposable
     [InlineData(144)]
     public void The_games_time_is_right_at_any_frame_rate(double framesPerSecond)
     {
-        var (pace, time) = (new FrameTiming(), 0.0);
+        var (pace, time) = (new LogicFrameScheduler(), 0.0);
         for (var i = 0; i < 100 * framesPerSecond; i++) time += pace.Pass((float)(1 / framesPerSecond)) ?? 0;
         Assert.InRange(time, 99.9, 100.1);
     }
@@ -206,33 +206,33 @@ public class NodeAndSceneLifeCycleTests : IDisposable
         var folder = Directory.CreateTempSubdirectory("prefs").FullName;
         try
         {
-            _ = new World(new() { DataFolder = folder });
+            _ = new World(new() { SaveDataFolder = folder });
             Preferences.SetInt("Music", 1);
             Preferences.SetText("Name", "Zoë");
             Preferences.Save();
             Preferences.SetInt("Music", 0);
             Preferences.Save();
-            using (var next = new World(new() { DataFolder = folder }))
+            using (var next = new World(new() { SaveDataFolder = folder }))
             {
                 Assert.Equal(0, Preferences.GetInt("Music", 7));
                 Assert.Equal("Zoë", Preferences.GetText("Name"));
             }
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Music\":null}");
-            using (var next = new World(new() { DataFolder = folder })) Assert.Equal("", Preferences.GetText("Music"));
+            using (var next = new World(new() { SaveDataFolder = folder })) Assert.Equal("", Preferences.GetText("Music"));
 
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
-            using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
+            using (var next = new World(new() { SaveDataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
 
             // Makes the game fail to save its preferences: a folder already has the name of the file that the game wants to
             // write. A full disk has the same effect, or another program that has the file open on Windows.
-            using (var next = new World(new() { DataFolder = folder }))
+            using (var next = new World(new() { SaveDataFolder = folder }))
             {
                 var obstacle = Directory.CreateDirectory(Path.Combine(folder, "preferences.json.new"));
                 Preferences.SetInt("Music", 2);
                 Preferences.Save();
                 obstacle.Delete();
                 next.RunFrames(60);
-                using var reloadedWorld = new World(new() { DataFolder = folder });
+                using var reloadedWorld = new World(new() { SaveDataFolder = folder });
                 Assert.Equal(2, Preferences.GetInt("Music"));
             }
         }

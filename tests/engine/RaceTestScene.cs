@@ -167,33 +167,33 @@ internal static class RaceTestScene
 
     private static void AddRoad(Node root)
     {
-        var roadMesh = new MeshBuilder { Color = new SKColor(80, 81, 85) };
-        var kerbMesh = new MeshBuilder();
-        var lineMesh = new MeshBuilder();
+        var roadMeshBuilder = new MeshBuilder { Color = new SKColor(80, 81, 85) };
+        var kerbMeshBuilder = new MeshBuilder();
+        var lineMeshBuilder = new MeshBuilder();
         for (var t = -100f; t < 420; t += 4)
         {
-            AddStrip(roadMesh, t, t + 4, -7.6f, 7.6f, 0, 0, alpha: 200);
+            AddStrip(roadMeshBuilder, t, t + 4, -7.6f, 7.6f, 0, 0, alpha: 200);
             for (var k = 0; k < 2; k++)
             {
-                kerbMesh.Color = k == 0 ? new SKColor(0xFFD8262C) : new SKColor(0xFFF0EEE8);
-                AddStrip(kerbMesh, t + k * 2, t + k * 2 + 2, -8.95f, -7.5f, .05f, .07f, alpha: 255);
+                kerbMeshBuilder.Color = k == 0 ? new SKColor(0xFFD8262C) : new SKColor(0xFFF0EEE8);
+                AddStrip(kerbMeshBuilder, t + k * 2, t + k * 2 + 2, -8.95f, -7.5f, .05f, .07f, alpha: 255);
             }
-            lineMesh.Color = new SKColor(0xFFF0EEE8);
+            lineMeshBuilder.Color = new SKColor(0xFFF0EEE8);
             foreach (var side in new[] { -7.12f, 7.12f })
             {
-                var first = lineMesh.Count;
+                var first = lineMeshBuilder.Count;
                 foreach (var (distance, lineOffset) in new[] { (t, -.56f), (t, .56f), (t + 4, .56f), (t + 4, -.56f) })
-                    lineMesh.Point(Line(distance, side + lineOffset) + new Vector3(0, .01f, 0), new(lineOffset, 0), Vector3.UnitY);
-                for (var i = first; i < lineMesh.Count; i++)
-                    lineMesh.Vertices[i] = lineMesh.Vertices[i] with { AmbientLightFraction = .11f, PackedSurfaceAndGloss = 1000 };
-                lineMesh.AddQuad(first, first + 3, first + 2, first + 1);
+                    lineMeshBuilder.Point(Line(distance, side + lineOffset) + new Vector3(0, .01f, 0), new(lineOffset, 0), Vector3.UnitY);
+                for (var i = first; i < lineMeshBuilder.Count; i++)
+                    lineMeshBuilder.Vertices[i] = lineMeshBuilder.Vertices[i] with { AmbientLightFraction = .11f, PackedSurfaceAndGloss = 1000 };
+                lineMeshBuilder.AddQuad(first, first + 3, first + 2, first + 1);
             }
         }
-        Add("Road", roadMesh, new Material("Road") { Order = 10 });
+        Add("Road", roadMeshBuilder, new Material("Road") { Order = 10 });
         var kerbMaterial = new Material("Road") { Order = 10 };
         kerbMaterial.SetKeyword("FLAT_COLOR", true);
-        Add("Kerbs", kerbMesh, kerbMaterial);
-        Add("Lines", lineMesh, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
+        Add("Kerbs", kerbMeshBuilder, kerbMaterial);
+        Add("Lines", lineMeshBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
 
         void Add(string name, MeshBuilder builder, Material material)
         {
@@ -340,7 +340,7 @@ internal static class RaceTestScene
     private static Mesh CreateShadowMesh()
     {
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 190) };
-        builder.Mark(new(0, .012f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), outerMargin: 0);
+        builder.Mark(new(0, .012f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), softEdgeWidth: 0);
         return builder.Build("patch");
     }
 }

@@ -26,14 +26,14 @@ public class SoundTests : IDisposable
     [Fact]
     public void Without_an_audio_device_a_sound_still_ends_in_time_and_a_loop_continues()
     {
-        var singleSound = new SoundSource(SoundGroup.Front);
+        var nonLoopingSound = new SoundSource(SoundGroup.Front);
         var loop = new SoundSource(SoundGroup.AmbienceAndEngines) { Loop = true };
-        singleSound.Play(CreateTone(0.5f));
+        nonLoopingSound.Play(CreateTone(0.5f));
         loop.Play(CreateTone(0.1f));
         _world.RunFrames(14);
-        Assert.True(singleSound.IsPlaying);
+        Assert.True(nonLoopingSound.IsPlaying);
         _world.RunFrames(3);
-        Assert.False(singleSound.IsPlaying);
+        Assert.False(nonLoopingSound.IsPlaying);
         Assert.True(loop.IsPlaying);
         loop.Stop();
         Assert.False(loop.IsPlaying);

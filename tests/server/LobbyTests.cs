@@ -129,7 +129,7 @@ public sealed class LobbyTests : IDisposable
         Race(2);
         Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
         Assert.True(host.Client.Match.weatherCurve >= 0);
-        RunUntil(() => QueryBackend(host.Id, account => account.Player.Has(RaceResultProcessor.RaceOutcomeKey)));
+        RunUntil(() => QueryBackend(host.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
         RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
@@ -179,7 +179,7 @@ public sealed class LobbyTests : IDisposable
             RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? MatchServerClient.Stage.Home : MatchServerClient.Stage.Racing)));
         }
 
-        static RaceOutcome GetOutcome(ServerFunctionCall account) => account.Player.Get<RaceOutcome>(RaceResultProcessor.RaceOutcomeKey);
+        static RaceOutcome GetOutcome(ServerFunctionCall account) => account.Player.Get<RaceOutcome>(RaceResultProcessor.UnprocessedRaceResultKey);
         static string GetCareerSnapshot(ServerFunctionCall account) => Json.Write(new
         {
             Balances = account.Player.GetBalances(), account.Materials, account.Parts, XP = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.XP),
@@ -193,7 +193,7 @@ public sealed class LobbyTests : IDisposable
         var host = Open("host");
         Start();
         Assert.Equal(GroupState.Lobby, host.Lobby.state);
-        _backend.RunAs(host.Id, account => account.Player.Tag(VipAccountTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         Start();
         Assert.Equal(GroupState.Queue, host.Lobby.state);
 
@@ -215,7 +215,7 @@ public sealed class LobbyTests : IDisposable
     public void A_race_follows_the_safety_car_option_of_its_lobby(int series, bool hasSafetyCar)
     {
         var host = Open("host", series);
-        _backend.RunAs(host.Id, account => account.Player.Tag(VipAccountTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing && host.Client.LatestState != null);
@@ -246,7 +246,7 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.IsDiskFull = false;
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceResultProcessor.RaceOutcomeKey))));
+        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey))));
 
         void Start()
         {

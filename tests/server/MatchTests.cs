@@ -31,13 +31,13 @@ public sealed class MatchTests : IDisposable
         _matchServer = Start();
     }
 
-    private Server Start(bool hasManualClock = true, string? keyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
+    private Server Start(bool hasManualClock = true, string? serverKeyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
     {
-        HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = keyFolder,
+        HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = serverKeyFolder,
     });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
-    private (string Id, string Ticket) Pay(string name)
+    private (string Id, string Ticket) LogInAndPay(string name)
     {
         string? ticket = null;
         var (reply, error) = _backend.HandleRequest(new LoginRequest($"device-{name}", IsSeasoned: true), ref ticket);
@@ -79,7 +79,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void Two_players_race_each_other_over_a_bad_connection()
     {
-        var (first, second) = (Pay("first"), Pay("second"));
+        var (first, second) = (LogInAndPay("first"), LogInAndPay("second"));
         var (one, two) = (AddClient(first), AddClient(second, new(0.1, 0.1, 0.1)));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceScheduleAndTeams!.playerData.Length,
@@ -97,7 +97,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
         RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
-        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.RaceOutcomeKey), GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.RaceOutcomeKey));
+        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.UnprocessedRaceResultKey), GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.UnprocessedRaceResultKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_logLines);
@@ -106,8 +106,8 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_player_who_takes_his_fee_back_at_the_last_moment_does_not_cancel_the_race_for_others()
     {
-        var who = Pay("fickle");
-        var (leavingClient, other) = (AddClient(who), AddClient(Pay("faithful")));
+        var who = LogInAndPay("fickle");
+        var (leavingClient, other) = (AddClient(who), AddClient(LogInAndPay("faithful")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Queueing));
         _backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Racing);
@@ -117,7 +117,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_player_who_cancels_his_match_search_while_it_begins_stays_on_the_home_screen_and_keeps_his_fee()
     {
-        var who = Pay("hasty");
+        var who = LogInAndPay("hasty");
         var client = AddClient(who);
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.JoiningQueue);
         client.SendMessage(_matchServer.Now, MessageType.HUB_command_CancelQueue);
@@ -132,7 +132,7 @@ public sealed class MatchTests : IDisposable
     {
         _matchServer.Dispose();
         _matchServer = Start(stageDurations: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
-        var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
+        var (one, two) = (AddClient(LogInAndPay("first")), AddClient(LogInAndPay("second")));
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
         RunSeconds(10);
@@ -145,7 +145,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_restarted_game_is_told_the_players_own_tyre_choice_but_not_that_of_others()
     {
-        var (first, second) = (Pay("first"), Pay("second"));
+        var (first, second) = (LogInAndPay("first"), LogInAndPay("second"));
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
@@ -165,7 +165,7 @@ public sealed class MatchTests : IDisposable
     [InlineData(true)]    // the player was away, and comes back before the start lights
     public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasReceivedStartingGrid)
     {
-        var client = AddClient(Pay("slow"));
+        var client = AddClient(LogInAndPay("slow"));
         RunUntil(() => hasReceivedStartingGrid ? client.Grid != null : client.RaceScheduleAndTeams is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
         client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
@@ -175,7 +175,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_race_ends_at_once_if_all_players_have_left_it()
     {
-        var (first, second) = (Pay("first"), Pay("second"));
+        var (first, second) = (LogInAndPay("first"), LogInAndPay("second"));
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.LatestState != null && two.LatestState != null);
         foreach (var (who, client) in new[] { (first, one), (second, two) })
@@ -187,13 +187,13 @@ public sealed class MatchTests : IDisposable
         }
         RunUntil(() => _matchServer.MessageRouter.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceResultProcessor.RaceOutcomeKey), HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
+        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceResultProcessor.UnprocessedRaceResultKey), HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
     }
 
     [Fact]
     public void A_smiley_reaches_the_other_player_only_once()
     {
-        var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
+        var (one, two) = (AddClient(LogInAndPay("first")), AddClient(LogInAndPay("second")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         one.SendMessage(_matchServer.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
@@ -216,7 +216,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_player_who_comes_back_returns_to_his_race()
     {
-        var who = Pay("alone");
+        var who = LogInAndPay("alone");
         var firstClient = AddClient(who);
         RunUntil(() => firstClient.LatestState != null);
         _clients.Remove(firstClient);
@@ -243,14 +243,14 @@ public sealed class MatchTests : IDisposable
     [InlineData(true)]    // the player gives up before the cars are set up
     public void A_player_who_gives_up_while_disconnected_from_the_match_server_is_not_sent_back_to_that_race(bool hasGivenUpBeforeCarSetup)
     {
-        var who = Pay("torn");
-        var (firstClient, other) = (AddClient(who), AddClient(Pay("faithful")));
+        var who = LogInAndPay("torn");
+        var (firstClient, other) = (AddClient(who), AddClient(LogInAndPay("faithful")));
         RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeCarSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
         _clients.Remove(firstClient);
         firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
         Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.LeaveMatch));
-        var secondClient = AddClient(Pay("torn"));
+        var secondClient = AddClient(LogInAndPay("torn"));
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         RunSeconds(2);
@@ -264,7 +264,7 @@ public sealed class MatchTests : IDisposable
         _matchServer.Dispose();
         _clock.Release();
         _matchServer = Start(hasManualClock: false);
-        var client = AddClient(Pay("live"));
+        var client = AddClient(LogInAndPay("live"));
         using var neverSetEvent = new ManualResetEventSlim();
         for (var end = _matchServer.Now + 600; client.LatestState == null; neverSetEvent.Wait(5))
         {
@@ -275,14 +275,14 @@ public sealed class MatchTests : IDisposable
         // his cars, and calls them to the pits. So the result must contain pit stops.
         _matchServer.Dispose();
         Assert.False(HasPlayerData(GetPlayerId(client), "PlayerInRace"));
-        Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.RaceOutcomeKey).Pits);
+        Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.UnprocessedRaceResultKey).Pits);
         Assert.Empty(_logLines);
     }
 
     [Fact]
     public void A_match_server_that_is_closed_finishes_its_races()
     {
-        (string Id, string Ticket)[] players = [Pay("first"), Pay("second")];
+        (string Id, string Ticket)[] players = [LogInAndPay("first"), LogInAndPay("second")];
         foreach (var player in players)
         {
             var client = AddClient(player);
@@ -290,13 +290,13 @@ public sealed class MatchTests : IDisposable
         }
         Assert.Equal(2, _matchServer.MessageRouter.Matches.Distinct().Count());
         _matchServer.Dispose();
-        Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceResultProcessor.RaceOutcomeKey)));
+        Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceResultProcessor.UnprocessedRaceResultKey)));
     }
 
     [Fact]
     public void A_driver_who_is_signed_during_a_race_is_not_treated_as_having_driven_it()
     {
-        var who = Pay("restless");
+        var who = LogInAndPay("restless");
         var client = AddClient(who);
         RunUntil(() => client.LatestState != null);
         // The player has lost his connection and is back on the home screen, where he changes his team during the race.
@@ -311,7 +311,7 @@ public sealed class MatchTests : IDisposable
             return (replacedDriver, free);
         });
         var previousContractRaceCounts = _backend.RunAs(who.Id, account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
-        RunUntil(() => HasPlayerData(who.Id, RaceResultProcessor.RaceOutcomeKey));
+        RunUntil(() => HasPlayerData(who.Id, RaceResultProcessor.UnprocessedRaceResultKey));
         var result = _backend.RunAs(who.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
         Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
@@ -328,7 +328,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_failure_of_the_match_server_costs_no_player_his_fee()
     {
-        var who = Pay("unlucky");
+        var who = LogInAndPay("unlucky");
         var client = AddClient(who);
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         // The server's machine has slept for an hour, so the race has been paused.
@@ -364,10 +364,10 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_match_server_that_is_retiring_starts_no_race_but_finishes_the_running_ones()
     {
-        var client = AddClient(Pay("early"));
+        var client = AddClient(LogInAndPay("early"));
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         _matchServer.RefuseNewRaces();
-        var latePlayer = Pay("late");
+        var latePlayer = LogInAndPay("late");
         var refused = AddClient(latePlayer);
         RunUntil(() => refused.CurrentStage == MatchServerClient.Stage.Failed, 20);
         Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.EntryFeeStorageKey));
@@ -379,13 +379,13 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void Players_with_a_stolen_ID_are_rejected_and_random_packets_do_no_harm()
     {
-        var (honestPlayer, other) = (Pay("honest"), Pay("other"));
+        var (honestPlayerLogin, thiefLogin) = (LogInAndPay("honest"), LogInAndPay("other"));
         // A thief sends another player's ID with his own ticket.
-        var thiefClient = AddClient((honestPlayer.Id, other.Ticket));
+        var thiefClient = AddClient((honestPlayerLogin.Id, thiefLogin.Ticket));
         RunUntil(() => thiefClient.CurrentStage == MatchServerClient.Stage.Failed, 10);
         _clients.Clear();
 
-        var client = AddClient(honestPlayer);
+        var client = AddClient(honestPlayerLogin);
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         var random = new Random(1);
         for (var i = 0; i < 500; i++)
@@ -402,7 +402,7 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_player_who_sends_invalid_messages_neither_ends_a_race_nor_fills_the_log()
     {
-        var client = AddClient(Pay("rubbish"));
+        var client = AddClient(LogInAndPay("rubbish"));
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         var match = Assert.Single(_matchServer.MessageRouter.Matches);
         for (var i = 0; i < 300; i++)
@@ -421,33 +421,33 @@ public sealed class MatchTests : IDisposable
     public void An_attacker_who_overhears_a_player_can_neither_play_as_him_nor_keep_others_out()
     {
         var overheardPackets = new List<byte[]>();
-        var client = AddClient(Pay("overheard"));
+        var client = AddClient(LogInAndPay("overheard"));
         client.OnDatagramSent = overheardPackets.Add;
         RunUntil(() => client.LatestState != null);
 
         // The first attacker has an IP address of his own. The second one shares his address with two
         // honest players: the one whose packets were overheard, and one who joins during the attack.
-        using Socket remoteSocket = Attack(new([127, 0, 0, 66])), localSocket = Attack(IPAddress.Loopback);
+        using Socket socketAtOtherAddress = Attack(new([127, 0, 0, 66])), socketAtPlayersAddress = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_matchServer.Address, DatagramSocket.Port);
         byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var messagePacket = overheardPackets.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
         client.OnDatagramSent = null;
-        var lateClient = AddClient(Pay("late"));
+        var lateClient = AddClient(LogInAndPay("late"));
         var random = new Random(1);
         RunUntil(() =>
         {
-            foreach (var loginPacket in loginPackets) remoteSocket.SendTo(loginPacket, server);
+            foreach (var loginPacket in loginPackets) socketAtOtherAddress.SendTo(loginPacket, server);
             var randomPacket = new byte[258];
             for (var i = 0; i < 20; i++)
             {
                 random.NextBytes(randomPacket);
                 (randomPacket[0], randomPacket[1]) = ((byte)ClientPacketType.Handshake, 0);
-                localSocket.SendTo(randomPacket, server);
+                socketAtPlayersAddress.SendTo(randomPacket, server);
                 // Sends random data that seems to come from the player. The attacker can copy
                 // the number of the player's session, because it isn't encrypted.
                 messagePacket.AsSpan(0, 10).CopyTo(randomPacket);
-                remoteSocket.SendTo(randomPacket.AsSpan(0, 10 + 64), server);
-                for (var requestIndex = 0; requestIndex < 20; requestIndex++) remoteSocket.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
+                socketAtOtherAddress.SendTo(randomPacket.AsSpan(0, 10 + 64), server);
+                for (var requestIndex = 0; requestIndex < 20; requestIndex++) socketAtOtherAddress.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
             }
             return lateClient.CurrentStage == MatchServerClient.Stage.Racing;
         }, 60);
@@ -464,12 +464,12 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void An_overheard_login_does_not_work_after_a_restart_of_the_match_server()
     {
-        var who = Pay("overheard");
+        var who = LogInAndPay("overheard");
         var overheardLogins = new List<byte[]>();
         for (var start = 0; start < 2; start++)
         {
             _matchServer.Dispose();
-            _matchServer = Start(keyFolder: _testFolder);
+            _matchServer = Start(serverKeyFolder: _testFolder);
             using var attackSocket = Attack(IPAddress.Loopback);
             foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_matchServer.Address, DatagramSocket.Port));
             var endTime = _matchServer.Now + 3;

@@ -126,21 +126,21 @@ public class NetworkFormatTests
     [Fact]
     public void A_request_is_repeated_until_it_times_out()
     {
-        var (sendTimes, timesOfTimeouts) = (new List<int>(), new List<int>());
+        var (sendTimesInSeconds, timeoutTimesInSeconds) = (new List<int>(), new List<int>());
         var second = 0;
         var loop = new MultiplayerMessageLoop(new()
         {
-            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG], timeoutHandler = () => timesOfTimeouts.Add(second),
+            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG], timeoutHandler = () => timeoutTimesInSeconds.Add(second),
             sendMessageHandler = _ =>
             {
-                sendTimes.Add(second);
+                sendTimesInSeconds.Add(second);
                 return true;
             },
         });
         loop.Start();
         for (second = 1; second <= 16; second++) loop.OnUpdate(1);
-        Assert.Equal([1, 6, 11, 16], sendTimes);
-        Assert.Equal([16], timesOfTimeouts);
+        Assert.Equal([1, 6, 11, 16], sendTimesInSeconds);
+        Assert.Equal([16], timeoutTimesInSeconds);
         loop.OnMessageReceived(new NetworkPacket().Setup(0, MessageType.PONG, [0]));
         for (; second <= 21; second++) loop.OnUpdate(1);
         Assert.Equal((0, true), (loop.loopTimeoutCounter, loop.isRunning));

@@ -30,7 +30,7 @@ public sealed class SeveralServersTests : IDisposable
         {
             var backend = new GameServer(new(Path.Combine(_serverDataFolder, $"{number}"))
             {
-                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
+                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), RequiredClientVersion = number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
             });
             _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
@@ -215,7 +215,7 @@ public sealed class SeveralServersTests : IDisposable
         }
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
         RunUntil(() => machineHostingRace.MatchServer.MessageRouter.Matches.Count == 0);
-        Assert.True(machineHostingRace.Backend.RunAs(person.Id, account => account.Player.Has(RaceResultProcessor.RaceOutcomeKey)));
+        Assert.True(machineHostingRace.Backend.RunAs(person.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
         Assert.Empty(_logLines);
     }
 
@@ -237,10 +237,10 @@ public sealed class SeveralServersTests : IDisposable
         Assert.Equal(code, GetCode(hostMachine));
 
         // Two match servers with the same host name don't replace each other in the backend's list.
-        ReportServersWithSameHostName();
-        Assert.Equal(ReportServersWithSameHostName(), ReportServersWithSameHostName());
+        ReportServersAndGetCodeEndings();
+        Assert.Equal(ReportServersAndGetCodeEndings(), ReportServersAndGetCodeEndings());
 
-        string[] ReportServersWithSameHostName() => [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
+        string[] ReportServersAndGetCodeEndings() => [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
 
         string? GetCode(Machine machine)
         {

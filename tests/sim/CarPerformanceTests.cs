@@ -10,9 +10,9 @@ public class CarPerformanceTests
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
             car.performance.GetPerformanceImpact(impact)!.SetActive(impact == SessionPerformance.Impacts.TeamPerformance);
-        var teamImpact = car.performance.GetPerformanceImpact(SessionPerformance.Impacts.TeamPerformance)!;
-        teamImpact.ClearTimeCost();
-        teamImpact.IncreaseTimeCost(timeCost);
+        var lapTimeImpact = car.performance.GetPerformanceImpact(SessionPerformance.Impacts.TeamPerformance)!;
+        lapTimeImpact.ClearTimeCost();
+        lapTimeImpact.IncreaseTimeCost(timeCost);
         return SimulationLapTimeModel.EstimateLapTime(
             car.performance.GetRacingPerformance(), RaceManager.instance.sessionManager.circuit).TotalSeconds;
     }
@@ -57,8 +57,8 @@ public class CarPerformanceTests
         Assert.InRange(GetTimeCost(car, SessionPerformance.Impacts.Fuel) - timeCostBefore, 20, 40);
     }
 
-    private static float GetTimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>
-        car.performance.GetPerformanceImpact(impact)!.timeCost;
+    private static float GetTimeCost(RacingVehicle car, SessionPerformance.Impacts performanceImpact) =>
+        car.performance.GetPerformanceImpact(performanceImpact)!.timeCost;
 
     /// <summary>Improves one statistic of one of the team's two cars, such as its speed, and compares both cars before and after that.</summary>
     [Theory]
@@ -110,13 +110,13 @@ public class CarPerformanceTests
     public void A_driver_drives_faster_while_he_is_overtaking()
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 5 });
-        List<float> driverTimeLossesOtherwise = [], driverTimeLossesWhileOvertaking = [];
+        List<float> driverTimeLossesWithoutOvertaking = [], driverTimeLossesWhileOvertaking = [];
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
-                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking ? driverTimeLossesWhileOvertaking : driverTimeLossesOtherwise).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
+                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking ? driverTimeLossesWhileOvertaking : driverTimeLossesWithoutOvertaking).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
         });
-        Assert.True(driverTimeLossesWhileOvertaking.Average() < driverTimeLossesOtherwise.Average() - 1);
+        Assert.True(driverTimeLossesWhileOvertaking.Average() < driverTimeLossesWithoutOvertaking.Average() - 1);
     }
 
     [Fact]

@@ -51,7 +51,7 @@ public class DesignDataTests
         Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
 
     [Fact]
-    public void Parts_of_the_simulation_can_be_switched_off_in_XML_and_an_XML_list_replaces_the_whole_default_list()
+    public void Balancing_XML_can_disable_simulation_effects_and_replace_default_lists()
     {
         var performance = Load(generic: """
             <CarPerformance>

@@ -80,11 +80,11 @@ public class PitStopStrategyTests
     public void The_duration_of_a_pit_stop_follows_the_players_latest_instructions()
     {
         using var race = StartOnSecondLap(out var car);
-        var pitStopWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
-        var pitStopWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
-        Assert.True(pitStopWithTyresAndRepair.TotalSeconds >= pitStopWithoutWork.TotalSeconds + pitStopWithTyresAndRepair.TyreChangeSeconds + pitStopWithTyresAndRepair.RepairSeconds - .1f && pitStopWithTyresAndRepair.TyreChangeSeconds > 0 && pitStopWithTyresAndRepair.RepairSeconds > 0);
+        var orderReplyWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
+        var orderReplyWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
+        Assert.True(orderReplyWithTyresAndRepair.TotalSeconds >= orderReplyWithoutWork.TotalSeconds + orderReplyWithTyresAndRepair.TyreChangeSeconds + orderReplyWithTyresAndRepair.RepairSeconds - .1f && orderReplyWithTyresAndRepair.TyreChangeSeconds > 0 && orderReplyWithTyresAndRepair.RepairSeconds > 0);
         race.RunUntil(() => car.timer.stops == 1);
-        Assert.InRange(car.timer.pitstopData[0].stopTime, pitStopWithTyresAndRepair.TotalSeconds, pitStopWithTyresAndRepair.TotalSeconds + 1);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, orderReplyWithTyresAndRepair.TotalSeconds, orderReplyWithTyresAndRepair.TotalSeconds + 1);
     }
 
     [Fact]
@@ -199,10 +199,10 @@ public class PitStopStrategyTests
     {
         using var race = new TestRace(players: 1, traits: "[]", editTeam: (_, team) => team.Car1Stats.EM = [(int)EngineMode.Medium, (int)EngineMode.High]);
         var car = race.Car(0);
-        car.strategy.OrderStrategy(EngineMode.High, DrivingStyle.Attack, SessionStrategy.TeamOrders.Race);
+        car.strategy.SetDriverOrders(EngineMode.High, DrivingStyle.Attack, SessionStrategy.TeamOrders.Race);
         Assert.Equal((EngineMode.High, DrivingStyle.Attack, false), Modes());
 
-        car.strategy.OrderStrategy(EngineMode.Overtake, DrivingStyle.SuperConserve, SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        car.strategy.SetDriverOrders(EngineMode.Overtake, DrivingStyle.SuperConserve, SessionStrategy.TeamOrders.AllowTeamMateThrough);
         Assert.Equal((EngineMode.High, DrivingStyle.Attack, true), Modes());
 
         (EngineMode, DrivingStyle, bool) Modes() =>
@@ -282,11 +282,11 @@ public class PitStopStrategyTests
     [InlineData("TwoCompounds", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third)]
     [InlineData("Standard", SessionStrategy.TyreOption.Wets, SessionStrategy.TyreOption.Wets)]
     public void With_only_two_tyre_compounds_the_second_one_is_the_hardest(
-        string ruleSet, SessionStrategy.TyreOption orderedTyres, SessionStrategy.TyreOption fittedTyres)
+        string ruleSet, SessionStrategy.TyreOption requestedTyres, SessionStrategy.TyreOption fittedTyres)
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = ruleSet });
         var strategy = race.Car(0).strategy;
-        Assert.Equal(strategy.GetTyreCompound(fittedTyres), strategy.GetNewTyre(orderedTyres).GetCompound());
+        Assert.Equal(strategy.GetTyreCompound(fittedTyres), strategy.GetNewTyre(requestedTyres).GetCompound());
     }
 
     [Fact]

@@ -53,7 +53,7 @@ public class RaceBalancingValuesTests
     }
 
     [Fact]
-    public void Race_length_and_rule_set_files_override_only_values_in_the_base_balancing_file()
+    public void Every_value_in_a_race_length_or_rule_set_file_also_exists_in_the_base_file()
     {
         var generic = DesignData.GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml")))
             .Select(DesignData.GetNodeFullName).ToHashSet();

@@ -64,13 +64,13 @@ public class RaceTraitTests
     [InlineData("", "\"PIT_PCT\": 8", "crew")]
     [InlineData("", "\"PIT_REPAIR_PCT\": 25", "crew")]
     [InlineData("", "\"PASSIVE_PIT_REPAIR\": 10", "care")]
-    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string onOffBonusesJson, string numericBonusesJson, string advantage)
+    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string booleanBonusesJson, string numericBonusesJson, string advantage)
     {
-        Assert.True(MeasureAdvantage(onOffBonusesJson, numericBonusesJson) > MeasureAdvantage(advantage == "charge" ? onOffBonusesJson : "", ""));
+        Assert.True(MeasureAdvantage(booleanBonusesJson, numericBonusesJson) > MeasureAdvantage(advantage == "charge" ? booleanBonusesJson : "", ""));
 
-        float MeasureAdvantage(string onOffBonusesJson, string numericBonusesJson)
+        float MeasureAdvantage(string booleanBonusesJson, string numericBonusesJson)
         {
-            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{onOffBonusesJson}} }, "BonusesVals": { {{numericBonusesJson}} } }]""", players: 1,
+            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{booleanBonusesJson}} }, "BonusesVals": { {{numericBonusesJson}} } }]""", players: 1,
                 // All drivers have a skill of 0 for starts. Otherwise other cars could
                 // start just as well by chance, and later hold this car up.
                 editTeam: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));

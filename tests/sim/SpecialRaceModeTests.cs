@@ -76,13 +76,13 @@ public class SpecialRaceModeTests
     {
         using var race = new TestRace(CreateSetup("Electric"));
         var (carsBoostedByAttackMode, simulationStepsWithTimeGain, carsBoostedByFans) = (new HashSet<int>(), 0, new HashSet<int>());
-        var positionsAcrossRoad = new List<float>();
+        var carPositionsAcrossRoad = new List<float>();
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
             {
                 if (car.fanBoostController.isActive) carsBoostedByFans.Add(car.id);
-                if (car.attackModeController.mode == AttackModeController.Mode.Arming) positionsAcrossRoad.Add(car.pathController.GetCurrentPath().pathSpace);
+                if (car.attackModeController.mode == AttackModeController.Mode.Arming) carPositionsAcrossRoad.Add(car.pathController.GetCurrentPath().pathSpace);
                 if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
                 carsBoostedByAttackMode.Add(car.id);
                 if (car.performance.GetPerformanceImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) simulationStepsWithTimeGain++;
@@ -92,7 +92,7 @@ public class SpecialRaceModeTests
         Assert.InRange(carsBoostedByFans.Count, 18, 20);
         Assert.True(simulationStepsWithTimeGain > 0);
         // To get the boost, cars must drive through a zone on the left of this circuit's road.
-        Assert.InRange(positionsAcrossRoad.Average(), -1, -0.5f);
+        Assert.InRange(carPositionsAcrossRoad.Average(), -1, -0.5f);
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
     }
 
@@ -151,7 +151,7 @@ public class SpecialRaceModeTests
     [InlineData("HYBRID_MODE", ERSController.Mode.Hybrid, "fuel")]
     [InlineData("PUSH_TO_PASS", ERSController.Mode.PushToPass, "pace attack")]
     [InlineData("DEFENCE_MODE", ERSController.Mode.Defence, "defence")]
-    public void Stored_energy_is_used_up_and_gives_the_advantages_of_its_mode(string bonus, ERSController.Mode mode, string advantages)
+    public void Stored_energy_is_used_up_and_gives_the_advantages_of_its_mode(string bonus, ERSController.Mode mode, string improvedStatNames)
     {
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
@@ -167,7 +167,7 @@ public class SpecialRaceModeTests
         energyController.SetERSMode(mode);
         race.RunUntil(() => energyController.GetCharge01() < 0.5f);
         var carStatsAfter = GetCarStats();
-        Assert.Equal(advantages.Split(' '), carStatsBefore.Keys.Where(statName => carStatsAfter[statName] > carStatsBefore[statName]));
+        Assert.Equal(improvedStatNames.Split(' '), carStatsBefore.Keys.Where(statName => carStatsAfter[statName] > carStatsBefore[statName]));
 
         race.RunUntil(() => energyController.IsInDefaultMode());
         Assert.InRange(energyController.GetCharge01(), 0, 0.1f);

@@ -15,7 +15,7 @@ public class WeatherTests
         Assert.Equal(expected, SessionWeatherDetails.GetRainType(weather));
 
     [Fact]
-    public void A_weather_curve_with_one_key_takes_52_bytes_and_can_be_read_again()
+    public void A_weather_curve_with_one_keyframe_takes_52_bytes_and_can_be_read_again()
     {
         var curve = new WeatherCurve
         {

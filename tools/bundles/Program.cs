@@ -17,7 +17,7 @@ if (args is not ["pack", var contentFolder, var output])
 
 Directory.CreateDirectory(output);
 var (entries, versionsOfBundles) = (new Dictionary<string, object>(), new List<object>());
-var bundleContents = "";
+var bundleListing = "";
 foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(contentFolder, "titledata", "AssetBundleSegmentCount.json")))!)
 {
     var folder = Path.Combine(contentFolder, "bundles", bundle);
@@ -25,7 +25,7 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
     for (var n = 1; n <= count; n++)
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
-Pack(ManifestBundleName, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
+Pack(ManifestBundleName, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleListing);
 GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versionsOfBundles }));
 
 var version = File.ReadAllText(Path.Combine(contentFolder, "resources", "VLTVersion.txt")).Trim();
@@ -34,18 +34,18 @@ return 0;
 
 // Computes a bundle's version from its content, so that nobody has to raise it by hand. Doesn't
 // use the packed file, because packing may give a different file on another machine.
-void Pack(string name, (string Name, byte[] Bytes)[] files, string? versionHashInput = null)
+void Pack(string name, (string Name, byte[] Bytes)[] files, string? textToHash = null)
 {
     var zippedFiles = Zip(files);
     GeneratedFileWriter.WriteIfChanged(Path.Combine(output, name), zippedFiles);
-    versionHashInput ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
-    bundleContents += $"{name} {versionHashInput}";
+    textToHash ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
+    bundleListing += $"{name} {textToHash}";
     var hash = SHA256.HashData(zippedFiles);
     entries[name] = new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(hash) };
-    versionsOfBundles.Add(new { first = name, second = Number(versionHashInput), third = BitConverter.ToUInt32(hash) });
+    versionsOfBundles.Add(new { first = name, second = Number(textToHash), third = BitConverter.ToUInt32(hash) });
 }
 
-static int Number(string versionHashInput) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(versionHashInput))) >> 1);
+static int Number(string textToHash) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(textToHash))) >> 1);
 
 // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
 static IEnumerable<string> FindFiles(string folder, string pattern) =>

@@ -105,7 +105,7 @@ public static class CarAndLiveryGenerator
 
     private static IEnumerable<SpecialLivery> SpecialLiveries => [.. BundleLiveries, .. BeginnerLiveries, .. SeasonPassLiveries, .. TournamentLiveries, .. EventLiveries];
 
-    private const int LiveryPriceInOneWeekOffer = 90, LiveryPriceInTwoWeekOffer = 150;
+    private const int TournamentTokenPriceInOneWeekOffer = 90, TournamentTokenPriceInTwoWeekOffer = 150;
 
     /// <summary>The prices of each car's last livery, in tokens. The other liveries cost money.</summary>
     private static readonly int[] LiveryPricesInTokens = [20, 25, 30, 35, 40];
@@ -148,13 +148,13 @@ public static class CarAndLiveryGenerator
         {
             var car = Cars.First(car => car.Id == vehicle);
             var tournamentLiveryIndex = Array.FindIndex(TournamentLiveries, livery => livery.Id == id);
-            var isSoldInShop = BeginnerLiveries.Any(livery => livery.Id == id);
+            var isBeginnerLivery = BeginnerLiveries.Any(livery => livery.Id == id);
             asset.liveryData.Add(new()
             {
                 Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
                 GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
-                TournamentTokens = tournamentLiveryIndex < 0 ? 0 : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? LiveryPriceInOneWeekOffer : LiveryPriceInTwoWeekOffer,
-                CostMoney = isSoldInShop ? 3 * PriceAndPrizeFormulas.GetTypicalWinPrize(1) : 0, InStore = isSoldInShop,
+                TournamentTokens = tournamentLiveryIndex < 0 ? 0 : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? TournamentTokenPriceInOneWeekOffer : TournamentTokenPriceInTwoWeekOffer,
+                CostMoney = isBeginnerLivery ? 3 * PriceAndPrizeFormulas.GetTypicalWinPrize(1) : 0, InStore = isBeginnerLivery,
             });
         }
         asset.championshipFilters =
@@ -199,7 +199,7 @@ public static class CarAndLiveryGenerator
     /// Creates a file with livery designs for each bundle. The files store colours as they look
     /// on screen. The game converts them to linear colours when it paints a car.
     /// </summary>
-    public static Dictionary<string, object> CreateLiveryDatabases()
+    public static Dictionary<string, object> CreateLiveryDesignFiles()
     {
         string[] databaseNames = ["LiveryDatabase", "FELiveryDatabase", "StockLiveryDatabase", "ConLiveryDatabase", "RetroLiveryDatabase"];
         string[] bundleNames = ["liveriesdata", "feliverydata", "stockliverydata", "conliverydata", "retroliverydata"];

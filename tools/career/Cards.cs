@@ -17,22 +17,22 @@ public static class Cards
     /// </summary>
     private static readonly int[] Profile = [6, 3, 0, -1, -3, -5];
 
-    public static BalanceDataAsset Build(string folder, TranslationSheetBuilder texts) => new()
+    public static BalanceDataAsset Build(string driversCsvFolder, TranslationSheetBuilder texts) => new()
     {
-        Drivers = Drivers(folder), Strategies = Strategies(), Engines = Engines(texts),
+        Drivers = Drivers(driversCsvFolder), Strategies = Strategies(), Engines = Engines(texts),
     };
 
-    private static List<DriverBalanceData> Drivers(string folder)
+    private static List<DriverBalanceData> Drivers(string driversCsvFolder)
     {
-        var driverRows = File.ReadLines(Path.Combine(folder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
+        var driverRows = File.ReadLines(Path.Combine(driversCsvFolder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
         var drivers = new List<DriverBalanceData>();
         foreach (var (number, rating) in StarterDrivers) Add(number, rating, StarterItemUnlockRequirement);
 
         var next = 1;
         for (var step = 0; step < ChampionshipsBeforeEndGame - 1; step++)
             foreach (var offset in OffsetsFromUsualDriverRating)
-                Add(Free(), GetUsualDriverRating(step + 1) + offset, GetSeriesAndClassOfCareerStep(step));
-        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClassOfCareerStep(ChampionshipsBeforeEndGame - 1));
+                Add(Free(), GetTypicalDriverRatingInChampionship(step + 1) + offset, GetSeriesAndClassOfChampionship(step));
+        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClassOfChampionship(ChampionshipsBeforeEndGame - 1));
 
         if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
@@ -114,7 +114,7 @@ public static class Cards
         for (var i = 0; i < order.Count; i++)
         {
             var (family, rarityIndex) = order[i];
-            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClassOfCareerStep(1) : GetSeriesAndClassOfCareerStep(Math.Min(2 + (i - 5) / 2, ChampionshipsBeforeEndGame - 1));
+            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClassOfChampionship(1) : GetSeriesAndClassOfChampionship(Math.Min(2 + (i - 5) / 2, ChampionshipsBeforeEndGame - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[rarityIndex]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,

@@ -14,12 +14,12 @@ public static class ContentFileGenerator
     public static Dictionary<string, string> CreateFiles()
     {
         var files = new Dictionary<string, string>();
-        var authoredFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
+        var generatorInputFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
         var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
-        var cards = Cards.Build(authoredFolder, texts);
+        var cards = Cards.Build(generatorInputFolder, texts);
         var traits = new TraitGenerator(texts);
         var vehicles = CarAndLiveryGenerator.Build(texts);
-        var seriesAndChampionships = Ladder.Build(authoredFolder, cards, texts);
+        var seriesAndChampionships = Ladder.Build(generatorInputFolder, cards, texts);
 
         AddFile("bundles/cardbalancedata/BalanceData", cards);
         AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", seriesAndChampionships);
@@ -31,25 +31,25 @@ public static class ContentFileGenerator
         AddFile("bundles/cardbalancedata/CosmeticRewards", Cosmetics.BuildAchievementRewards());
         AddFile("bundles/cardbalancedata/statsTraitsData", traits.TextsOfStatsTraits);
         AddFile("bundles/cardbalancedata/raceTraitsData", traits.TextsOfRaceTraits);
-        AddFile("bundles/cardbalancedata/TrackTraits", TraitGenerator.CreateTrackTraitTexts(texts));
+        AddFile("bundles/cardbalancedata/TrackTraits", TraitGenerator.CreateCircuitTypeTexts(texts));
         AddFile("bundles/simbalancedata/RaceTraitsRedisData", traits.TraitsWithRaceEffects);
         AddFile("bundles/circuitdata/CircuitData", Circuits.Build());
         AddFile("bundles/tournamentdata/TournamentData", Rewards.Tournament());
         AddFile("bundles/eventdata/EventData", WeeklyRacingEventGenerator.Build(texts));
         AddFile("bundles/vehicledata/VehicleAndLiveryData", vehicles);
-        foreach (var (name, database) in CarAndLiveryGenerator.CreateLiveryDatabases()) AddFile($"bundles/{name}", database);
+        foreach (var (name, database) in CarAndLiveryGenerator.CreateLiveryDesignFiles()) AddFile($"bundles/{name}", database);
         foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID))) AddFile($"bundles/cardimages/{name}", catalogue);
         foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
-        AddFile("dilemmas/Dilemmas", DilemmaFileReader.Build(authoredFolder, texts));
+        AddFile("dilemmas/Dilemmas", DilemmaFileReader.Build(generatorInputFolder, texts));
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
         AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));
-        foreach (var (contractPriority, translations) in new[]
+        foreach (var (driverWish, translations) in new[]
         {
             (ContractPriority.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
             (ContractPriority.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
             (ContractPriority.ShortContract, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
-        }) texts.AddNamedText($"DriverWants{contractPriority}", translations);
+        }) texts.AddNamedText($"DriverWants{driverWish}", translations);
         return texts.ReplaceTemporaryTextKeys(files);
 
         void AddFile(string name, object value)

@@ -93,7 +93,7 @@ public static class Cosmetics
     {
         int[] races = [10, 25, 50, 100, 200, 350, 500, 750, 1000, 1500];
         int[] moneySpent = [1000, 3000, 10000, 30000, 100000, 300000, 1000000, 3000000, 10000000, 30000000];
-        var amountFactors = new Dictionary<CareerStat, double>
+        var amountsPerRace = new Dictionary<CareerStat, double>
         {
             [CareerStat.Races] = 1, [CareerStat.Wins] = 0.2, [CareerStat.PolePositions] = 0.2, [CareerStat.Podiums] = 0.4,
             [CareerStat.PartsBuilt] = 0.4, [CareerStat.Pitstops] = 2, [CareerStat.Points] = 30,
@@ -111,7 +111,7 @@ public static class Cosmetics
                 rewards[level] = new()
                 {
                     rewardType = (int)kind, cosmeticID = ids[next[kind]++ % ids.Length],
-                    amount = stat == CareerStat.MoneySpent ? moneySpent[level] : (int)(races[level] * amountFactors[stat]),
+                    amount = stat == CareerStat.MoneySpent ? moneySpent[level] : (int)(races[level] * amountsPerRace[stat]),
                 };
             }
             asset.StatAchievementsRewards.Add(new() { statType = stat, levelRewards = rewards });

@@ -21,10 +21,10 @@ public static class Development
     /// </summary>
     private const int MaxPartLevel = MaxPartLevelAtUsualCost + 30;
 
-    private static List<PartBalanceData> CreatePartLevels(int material, int earliestChampionshipLevel) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
+    private static List<PartBalanceData> CreatePartLevels(int material, int firstUnlockCareerStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
         var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
-        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClassOfCareerStep(Math.Clamp(level - 2, earliestChampionshipLevel, ChampionshipsBeforeEndGame - 1));
+        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClassOfChampionship(Math.Clamp(level - 2, firstUnlockCareerStep, ChampionshipsBeforeEndGame - 1));
         // In the top tier, each level improves a part by only a third of the usual amount. Players
         // can still buy these levels, because otherwise they would have no use for their materials.
         var effectiveLevel = SlowDownGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
@@ -110,12 +110,12 @@ public static class Development
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstChampionshipOfSeries(unlockTierOfEachLevel[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthPerChampionship, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstChampionshipOfSeries(unlockTierOfEachLevel[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTierOfEachLevel[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
             {
-                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : RoundToTwoSignificantDigits(80 * Math.Pow(PrizeGrowthFactor, 1.3 * step)),
+                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : RoundToTwoSignificantDigits(80 * Math.Pow(PrizeGrowthPerChampionship, 1.3 * step)),
             })],
             costToRushHQPerHourLeft = 12, minCostToRushHQ = 3, costToRushProjectPerHourLeft = 10, minCostToRushProject = 2,
         };
@@ -176,7 +176,7 @@ public static class Development
     };
 
     /// <summary>The first version of a bonus, whose texts the later versions share.</summary>
-    private static Type GetBonusIgnoringLevel(Type bonus) => bonus switch
+    private static Type GetFirstLevelOfBonus(Type bonus) => bonus switch
     {
         Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
         Type.Sponsor_Income_2 or Type.Sponsor_Income_3 => Type.Sponsor_Income,
@@ -228,7 +228,7 @@ public static class Development
     };
 
     /// <summary>The social media posts that appear when the first project with a bonus is started.</summary>
-    private static readonly Dictionary<Type, Source> TweetSourceByNewBonus = new()
+    private static readonly Dictionary<Type, Source> TweetForFirstProjectWithBonus = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
         [Type.Staff_Cost_Pct] = Source.ProjectStartedStaffCatering, [Type.Brakes_Cost_Pct] = Source.ProjectStartedBrakesSpecialist,
@@ -251,7 +251,7 @@ public static class Development
     };
 
     /// <summary>The social media posts that appear when a second or third project with the same bonus is started.</summary>
-    private static readonly Dictionary<Type, Source[]> TweetSourcesByRepeatedBonus = new()
+    private static readonly Dictionary<Type, Source[]> TweetsForLaterProjectsWithBonus = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
         [Type.Engineer_Slot] = [Source.ProjectStartedAdvancedJobListings], [Type.Driver_Upgrade_Cost] = [Source.ProjectStartedPreliminaryNegotiations],
@@ -268,7 +268,7 @@ public static class Development
         {
             var row = ProjectsByHeadquartersLevel[level - 1].Select((entry, column) =>
             {
-                var family = GetBonusIgnoringLevel(entry.Bonus);
+                var family = GetFirstLevelOfBonus(entry.Bonus);
                 var effect = BonusDescriptions[family];
                 var earlierProjectCount = projectCounts.GetValueOrDefault(family);
                 projectCounts[family] = earlierProjectCount + 1;
@@ -276,8 +276,8 @@ public static class Development
                 {
                     id = 10 * level + column, name = texts.Add(HeadquartersProjectNamesByBonus[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = HeadquartersBonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthFactor, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, ChampionshipsBeforeEndGame), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    tweet = (int)(earlierProjectCount == 0 ? TweetSourceByNewBonus[family] : TweetSourcesByRepeatedBonus[family][earlierProjectCount - 1]),
+                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthPerChampionship, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, ChampionshipsBeforeEndGame), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    tweet = (int)(earlierProjectCount == 0 ? TweetForFirstProjectWithBonus[family] : TweetsForLaterProjectsWithBonus[family][earlierProjectCount - 1]),
                     parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };
             }).ToArray();

@@ -36,7 +36,7 @@ public static class Ladder
     /// effect. In the last series, parts can be improved without end, so the range is very wide. There, the strongest
     /// car gains two seconds instead of one, because otherwise each new part would gain too little.
     /// </summary>
-    private static readonly (int Weakest, int Strongest, int Seconds)[] CarPerformanceAndLapTimeRanges =
+    private static readonly (int Weakest, int Strongest, int Seconds)[] CarPerformanceRangesBySeries =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
 
     private static readonly double[] PrizeSharesByPlace =
@@ -49,7 +49,7 @@ public static class Ladder
     /// number is added to the rank of the player's weaker car: with -5, rank 12 becomes place 7. <c>Reversed</c> is for races in which the
     /// strongest cars start at the back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] PlacesFromQualifyingToSponsorTarget = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorTargetMinusQualifyingPlace = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
     public const int TutorialRulesetId = 1, EarlyCareerReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4, TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyCareerRulesetId = 8;
 
@@ -68,14 +68,14 @@ public static class Ladder
         asset.Championships.Add(Tutorial(texts));
         for (var step = 0; step < ChampionshipsBeforeEndGame; step++) Add(Class(step, texts));
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
-        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrizeAtCareerStep(0)) });
-        for (var step = 0; step < ChampionshipsBeforeEndGame; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrizeAtCareerStep(step)) });
+        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(0)) });
+        for (var step = 0; step < ChampionshipsBeforeEndGame; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(step)) });
         for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetWinPrizeInRankGroup(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
         {
-            var series = GetSeriesOfCareerStep(Math.Min(championship.ID, ChampionshipsBeforeEndGame));
+            var series = GetSeriesOfChampionship(Math.Min(championship.ID, ChampionshipsBeforeEndGame));
             championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
                 .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
             asset.Championships.Add(championship);
@@ -84,7 +84,7 @@ public static class Ladder
     }
 
     public static PerformanceBalanceData[] CreateCarPerformanceRanges() =>
-        [.. CarPerformanceAndLapTimeRanges.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
+        [.. CarPerformanceRangesBySeries.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
@@ -154,17 +154,17 @@ public static class Ladder
 
     private static ChampionshipData Class(int step, TranslationSheetBuilder texts)
     {
-        var (series, c) = GetSeriesAndClassOfCareerStep(step);
+        var (series, c) = GetSeriesAndClassOfChampionship(step);
         var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
         return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, OpponentPerformanceRangesByChampionship[step], texts, data =>
         {
-            data.PromotionBonus = 2 * GetWinPrizeAtCareerStep(step);
+            data.PromotionBonus = 2 * GetRaceWinPrizeInChampionship(step);
             data.PromotionBonusTokens = 5 + step / 2;
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
             var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
             data.Ruleset = series < 2 ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
-            if (hasReverseGrid) data.SponsorObjectiveOffset = PlacesFromQualifyingToSponsorTarget[series].Reversed;
+            if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
             data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
@@ -191,8 +191,8 @@ public static class Ladder
     private static ChampionshipData Championship(int id, int step, string name, ChampionshipData.ChampionshipClass c,
         (int Middle, int Half) field, TranslationSheetBuilder texts, Action<ChampionshipData> addDetails)
     {
-        var series = GetSeriesOfCareerStep(step);
-        var rating = GetUsualDriverRating(step);
+        var series = GetSeriesOfChampionship(step);
+        var rating = GetTypicalDriverRatingInChampionship(step);
         var data = new ChampionshipData
         {
             IDString = $"C{id}", ID = id, Name = texts.Name(name), Description = texts.Name(SeriesNames[series]),
@@ -205,7 +205,7 @@ public static class Ladder
                 4 => GameEnums.Difficulty.Hard,
                 _ => GameEnums.Difficulty.VeryHard,
             },
-            RaceEntryFee = RoundToTwoSignificantDigits(0.08 * GetWinPrizeAtCareerStep(step)),
+            RaceEntryFee = RoundToTwoSignificantDigits(0.08 * GetRaceWinPrizeInChampionship(step)),
             PerRacePaymentID = $"Step{step}",
             PerformanceMin = field.Middle - 2 * field.Half, PerformanceMax = field.Middle + 2 * field.Half,
             DriverOVRMin = rating - 5, DriverOVRMax = rating + 5,
@@ -213,7 +213,7 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 15,
-            SponsorObjectiveOffset = PlacesFromQualifyingToSponsorTarget[series].Usual,
+            SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Usual,
         };
         addDetails(data);
         return data;
@@ -247,23 +247,23 @@ public static class Ladder
     private static List<PointsDistribution> CreatePointsTables()
     {
         int[] pointsForAllPlaces = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
-        int[] rankPoints = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
-        int[] copperRankPoints = [.. rankPoints.Select(points => Math.Max(points, 0))];
+        int[] bronzeGroupPointsByPlace = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
+        int[] copperGroupPointsByPlace = [.. bronzeGroupPointsByPlace.Select(points => Math.Max(points, 0))];
         // In higher rank groups, more of the places at the back lose points. A team that finishes
         // in the middle of the field hardly gains or loses any points, so it stays in its group.
-        int[] silverRankPoints = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
-        int[] goldRankPoints = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
-        int[] platinumRankPoints = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
-        int[] masterRankPoints = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
+        int[] silverGroupPointsByPlace = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
+        int[] goldGroupPointsByPlace = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
+        int[] platinumGroupPointsByPlace = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
+        int[] masterGroupPointsByPlace = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
         return
         [
             CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAllPlaces[..1]), CreateTable(GameEnums.PointsDistribution.Top3, pointsForAllPlaces[..3]),
             CreateTable(GameEnums.PointsDistribution.Top5, pointsForAllPlaces[..5]), CreateTable(GameEnums.PointsDistribution.Top6, pointsForAllPlaces[..6]),
             CreateTable(GameEnums.PointsDistribution.Top8, pointsForAllPlaces[..8]), CreateTable(GameEnums.PointsDistribution.Top10, pointsForAllPlaces[..10]),
             CreateTable(GameEnums.PointsDistribution.Top15, pointsForAllPlaces[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAllPlaces),
-            CreateTable(GameEnums.PointsDistribution.RankPoints, rankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, copperRankPoints),
-            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silverRankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsGold, goldRankPoints),
-            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumRankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterRankPoints),
+            CreateTable(GameEnums.PointsDistribution.RankPoints, bronzeGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, copperGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silverGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsGold, goldGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterGroupPointsByPlace),
         ];
 
         static PointsDistribution CreateTable(GameEnums.PointsDistribution type, int[] points) => new()
@@ -290,12 +290,12 @@ public static class Ladder
                 {
                     // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
                     ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length, Group = (GameEnums.RankGroup)group,
-                    Name = texts.Add(TranslatedRankGroupNames[group]),
+                    Name = texts.Add(PlayerRankNameTranslations[group]),
                 });
         return ranks;
     }
 
-    private static readonly string[] TranslatedRankGroupNames =
+    private static readonly string[] PlayerRankNameTranslations =
     [
         "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь", "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
         "Silver|Argent|Argento|Silber|Plata|Prata|Серебро", "Gold|Or|Oro|Gold|Oro|Ouro|Золото",

@@ -7,7 +7,7 @@ namespace CareerTool;
 public static class PriceAndPrizeFormulas
 {
     /// <summary>The factor by which the prize for a win rises with each step of the ladder.</summary>
-    public const double PrizeGrowthFactor = 1.18;
+    public const double PrizeGrowthPerChampionship = 1.18;
 
     public const int ChampionshipsBeforeEndGame = 21, EndGameSeriesId = 6;
 
@@ -17,16 +17,16 @@ public static class PriceAndPrizeFormulas
     public static int RoundToTwoSignificantDigits(double x) => Career.Rounding.Two(x);
 
     /// <summary>The prize for a win at a step of the career ladder. Each championship class is one step.</summary>
-    public static int GetWinPrizeAtCareerStep(int step) => RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthFactor, step));
+    public static int GetRaceWinPrizeInChampionship(int step) => RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthPerChampionship, step));
 
     /// <summary>The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.</summary>
-    public static int GetWinPrizeInRankGroup(int group) => RoundToTwoSignificantDigits(GetWinPrizeAtCareerStep(ChampionshipsBeforeEndGame) * Math.Pow(1.12, group));
+    public static int GetWinPrizeInRankGroup(int group) => RoundToTwoSignificantDigits(GetRaceWinPrizeInChampionship(ChampionshipsBeforeEndGame) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
     public static int GetTypicalWinPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
-    public static double GetWinPrizeAtDriverRating(int rating) => 100 * Math.Pow(PrizeGrowthFactor, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, ChampionshipsBeforeEndGame, 2)));
+    public static double GetWinPrizeAtDriverRating(int rating) => 100 * Math.Pow(PrizeGrowthPerChampionship, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, ChampionshipsBeforeEndGame, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for drivers and car parts
@@ -44,10 +44,10 @@ public static class PriceAndPrizeFormulas
 
     public static int GetBaseSigningCost(int rating) => RoundToTwoSignificantDigits(1.2 * GetWinPrizeAtDriverRating(rating));
 
-    public static int GetUsualDriverRating(int step) => step >= ChampionshipsBeforeEndGame ? 90 : 46 + 2 * step;
+    public static int GetTypicalDriverRatingInChampionship(int step) => step >= ChampionshipsBeforeEndGame ? 90 : 46 + 2 * step;
 
     /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
-    public static (int Series, int Class) GetSeriesAndClassOfCareerStep(int step)
+    public static (int Series, int Class) GetSeriesAndClassOfChampionship(int step)
     {
         for (var series = 0; series < ChampionshipClassCountsBySeries.Length; series++)
         {
@@ -71,5 +71,5 @@ public static class PriceAndPrizeFormulas
     /// </summary>
     public static (int Series, int Class) GetUnlockRequirementForSeries(int series) => series == 0 ? StarterItemUnlockRequirement : (series - 1, 0);
 
-    public static int GetSeriesOfCareerStep(int step) => GetSeriesAndClassOfCareerStep(step).Series;
+    public static int GetSeriesOfChampionship(int step) => GetSeriesAndClassOfChampionship(step).Series;
 }

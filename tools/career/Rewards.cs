@@ -9,7 +9,7 @@ namespace CareerTool;
 /// <summary>Rewards that are given regularly: free rewards, daily calendars, leaderboards, season passes, tournaments and memberships.</summary>
 public static class Rewards
 {
-    public static RetentionRewardData CreateTimedAndReferralRewards()
+    public static RetentionRewardData CreateFreeAndReferralRewards()
     {
         var data = new RetentionRewardData();
         data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookAccountLink, rewards = [CreateReward(RewardType.PaddockTokens, 20)] });
@@ -254,7 +254,7 @@ public static class Rewards
             int commonMaterialAmount = 15 + 3 * k, rareMaterialAmount = 8 + 2 * k, legendaryMaterialAmount = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrizeAtCareerStep(ChampionshipsBeforeEndGame)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetRaceWinPrizeInChampionship(ChampionshipsBeforeEndGame)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
             };
             effect(node);

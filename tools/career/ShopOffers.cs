@@ -11,7 +11,7 @@ public static class ShopOffers
         var items = new List<ShopItem>();
         // The packs that a player is offered depend on his series. Each entry has the first and the last series
         // of a range, and the prize for a win there. The packs contain multiples of this prize.
-        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrizeAtCareerStep(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
+        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetRaceWinPrizeInChampionship(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
         string[] sizeNames = ["small", "medium", "large"];
         foreach (var (from, to, moneyPerRaceWin) in seriesRanges)
             for (var size = 0; size < 3; size++)

@@ -30,7 +30,7 @@ public static class TitleData
             ["LeaderboardRewards"] = Rewards.CreateLeaderboardRewards(),
             ["HeadquartersBalanceData"] = Development.Headquarters(),
             ["PerformanceBalanceData"] = Ladder.CreateCarPerformanceRanges(),
-            ["RetentionRewards"] = Rewards.CreateTimedAndReferralRewards(),
+            ["RetentionRewards"] = Rewards.CreateFreeAndReferralRewards(),
             ["DailyLoginRewards"] = Rewards.DailyLogin(),
             ["VIP"] = Rewards.CreateMemberships(),
             ["LiveryStoreSettings"] = new LiveryStoreSettings { showLockedItems = true },
@@ -127,10 +127,10 @@ public static class TitleData
     {
         int[] carPerformance = [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
         string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
-            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TutorialRaceSetup.OpponentCount).Select(card => card.ID)];
-        return [.. Enumerable.Range(0, 2 * TutorialRaceSetup.OpponentCount).Select(i =>
+            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TutorialRaceSetup.OpponentTeamCount).Select(card => card.ID)];
+        return [.. Enumerable.Range(0, 2 * TutorialRaceSetup.OpponentTeamCount).Select(i =>
         {
-            var team = i % TutorialRaceSetup.OpponentCount;
+            var team = i % TutorialRaceSetup.OpponentTeamCount;
             return new TutorialSimTeamData
             {
                 teamName = BuiltInTeams.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,

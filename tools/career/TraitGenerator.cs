@@ -13,9 +13,9 @@ public sealed class TraitGenerator
     /// The permanent traits that any driver can have. Each exists in three strengths with
     /// successive numbers, which form a family. This is the first number of each family.
     /// </summary>
-    private static readonly int[] NonMoneyTraitFamilies = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
+    private static readonly int[] WeakestVersionOfEachTrait = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
 
-    private static readonly int[] PrizeMoneyTraitFamilies = [28, 31, 34];
+    private static readonly int[] WeakestVersionOfEachPrizeMoneyTrait = [28, 31, 34];
 
     // The texts of effects that both permanent and temporary traits have. Money is counted in thousands.
     private const string
@@ -26,10 +26,10 @@ public sealed class TraitGenerator
 
     public static int[] GetPermanentTraits(int driver, int series)
     {
-        var familyCount = NonMoneyTraitFamilies.Length + 1;
-        var first = driver % familyCount is var place && place < NonMoneyTraitFamilies.Length
-            ? NonMoneyTraitFamilies[place]
-            : PrizeMoneyTraitFamilies[series < 3 ? 0 : series < 5 ? 1 : 2];
+        var familyCount = WeakestVersionOfEachTrait.Length + 1;
+        var first = driver % familyCount is var place && place < WeakestVersionOfEachTrait.Length
+            ? WeakestVersionOfEachTrait[place]
+            : WeakestVersionOfEachPrizeMoneyTrait[series < 3 ? 0 : series < 5 ? 1 : 2];
         return [.. Enumerable.Range(first, 3).Select(number => TraitIds.GetTraitIDFromDesignString($"DS{number}"))];
     }
 
@@ -257,7 +257,7 @@ public sealed class TraitGenerator
         };
     }
 
-    public static Dictionary<string, TrackTraitText> CreateTrackTraitTexts(TranslationSheetBuilder texts) => new()
+    public static Dictionary<string, TrackTraitText> CreateCircuitTypeTexts(TranslationSheetBuilder texts) => new()
     {
         ["TT1"] = new()
         {

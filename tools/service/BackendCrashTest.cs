@@ -20,13 +20,13 @@ public static class BackendCrashTest
     /// </param>
     public static async Task<Report> Run(int killCount, ulong seed, PrivatePostgres? postgres)
     {
-        var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
-        CreateRichPlayers(folder, postgres, out var deviceIds);
-        var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new BackendServiceProcess(folder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
+        var careerFolder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
+        CreateRichPlayers(careerFolder, postgres, out var deviceIds);
+        var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new BackendServiceProcess(careerFolder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
         var clients = Array.ConvertAll(services, host => new BackendServiceClient(host.Address));
         var (isTestOver, faults, actionCount) = (false, new List<string>(), 0);
         var content = new GameContent();
-        var players = deviceIds.Select(deviceId => new PlayerClient(deviceId, clients)).ToList();
+        var players = deviceIds.Select(deviceId => new HeadlessPlayer(deviceId, clients)).ToList();
         var playerTasks = players.Select((player, i) => Task.Run(async () =>
         {
             await player.LogIn();
@@ -62,14 +62,14 @@ public static class BackendCrashTest
         await Task.WhenAll(playerTasks);
         foreach (var client in clients) client.Dispose();
         foreach (var host in services) host.Dispose();
-        Directory.Delete(folder, recursive: true);
+        Directory.Delete(careerFolder, recursive: true);
         return new(actionCount, players.Sum(player => player.RepeatedCallCount), faults);
     }
 
-    private static void CreateRichPlayers(string folder, PrivatePostgres? postgres, out string[] deviceIds)
+    private static void CreateRichPlayers(string careerFolder, PrivatePostgres? postgres, out string[] deviceIds)
     {
         deviceIds = [.. Enumerable.Range(0, PlayerCount).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
-        using var server = new GameServer(new(folder) { OpenStorage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
+        using var server = new GameServer(new(careerFolder) { OpenStorage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
         foreach (var deviceId in deviceIds)
         {
             string? ticket = null;
@@ -83,7 +83,7 @@ public static class BackendCrashTest
     /// Lets a player buy, race, hire staff and train his driver, and checks
     /// after each of these actions that his money and other values are right.
     /// </summary>
-    private sealed class PlayerActionTester(PlayerClient player, GameContent content, Dice random)
+    private sealed class PlayerActionTester(HeadlessPlayer player, GameContent content, Dice random)
     {
         private readonly ShopItem _moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(Series));
@@ -109,7 +109,7 @@ public static class BackendCrashTest
                 0 => await Buy(previousBalances),
                 1 => await Race(previousBalances),
                 2 when previousBalances.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(previousBalances),
-                3 when DriverRules.IsMoreExperienceUseful(content, NewAccount.Drivers[0], driver) => await TrainDriver(previousBalances, driver),
+                3 when DriverCareerRules.IsMoreExperienceUseful(content, NewAccount.Drivers[0], driver) => await TrainDriver(previousBalances, driver),
                 _ => await Buy(previousBalances),
             };
             var currentBalances = (await ReadBalancesAndDriverCard()).Purse;
@@ -148,7 +148,7 @@ public static class BackendCrashTest
             return balances with
             {
                 Tokens = balances.Tokens - content.RemoteConfigInts["DriverXPPurchaseTokensCost"],
-                Experience = balances.Experience + DriverRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
+                Experience = balances.Experience + DriverCareerRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
             };
         }
     }

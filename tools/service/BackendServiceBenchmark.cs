@@ -19,7 +19,7 @@ public static class BackendServiceBenchmark
         using (var host = new BackendServiceProcess(folder, isClockAccelerated: true)) await MeasureService("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
 
-        using var postgres = PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true);
+        using var postgres = PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true);
         if (postgres == null) return;
         using var first = new BackendServiceProcess("", postgres.ConnectionString, isClockAccelerated: true);
         await MeasureService("PostgreSQL", [first], seconds);
@@ -34,7 +34,7 @@ public static class BackendServiceBenchmark
         var playersByCaller = await Task.WhenAll(Enumerable.Range(0, ServiceClientCount).Select(async callerIndex =>
         {
             var client = new BackendServiceClient(services[callerIndex % services.Length].Address);
-            var players = new List<PlayerClient>();
+            var players = new List<HeadlessPlayer>();
             for (var i = 0; i < PlayersPerServiceClient; i++)
             {
                 players.Add(new($"bench-{name}-{callerIndex}-{i}", client));
@@ -49,7 +49,7 @@ public static class BackendServiceBenchmark
         var races = await Count((player, _) => player.Race());
         Console.WriteLine($"{name,-27} {changesPerSecond,10:0} {races,15:0}");
 
-        async Task<double> Count(Func<PlayerClient, int, Task> makeCall)
+        async Task<double> Count(Func<HeadlessPlayer, int, Task> makeCall)
         {
             await Repeat(Math.Min(seconds, 2));    // warm-up
             return await Repeat(seconds);

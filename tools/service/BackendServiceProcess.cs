@@ -17,11 +17,11 @@ public sealed class BackendServiceProcess : IDisposable
 
     public string Address { get; private set; }
 
-    /// <param name="folder">The folder with the career file; empty if careers are kept in a database.</param>
+    /// <param name="careerFolder">The folder with the career file; empty if careers are kept in a database.</param>
     /// <param name="isClockAccelerated">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
-    public BackendServiceProcess(string folder, string? database = null, bool isClockAccelerated = false)
+    public BackendServiceProcess(string careerFolder, string? database = null, bool isClockAccelerated = false)
     {
-        _arguments = ["host", folder, database ?? "", isClockAccelerated ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
+        _arguments = ["host", careerFolder, database ?? "", isClockAccelerated ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
         (_process, Address) = Start();
     }
 
@@ -63,14 +63,14 @@ public sealed class BackendServiceProcess : IDisposable
     /// Runs the service until its process is stopped. Called in the process
     /// that <see cref="Start"/> creates, not in the test itself.
     /// </summary>
-    public static int Run(string folder, string database, DateTime? clockStartTime, int port)
+    public static int Run(string careerFolder, string database, DateTime? clockStartTime, int port)
     {
         using var hasEnded = new ManualResetEventSlim();
         using var terminationSignal = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; hasEnded.Set(); });
         var clock = new GameClock();
         try
         {
-            using var server = new GameServer(new(folder)
+            using var server = new GameServer(new(careerFolder)
             {
                 Clock = clock, Log = Log, OpenStorage = database == "" ? null : () => new PostgresStorage(database),
             });

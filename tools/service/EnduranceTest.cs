@@ -83,7 +83,7 @@ public sealed class EnduranceTest : IDisposable
                 LogIn(player);
                 // If the race's result was stored before the service was killed, the player
                 // gets his prizes. Otherwise, he gets his fee back.
-                if (HasStoredKey(player, RaceResultProcessor.RaceOutcomeKey)) CollectPrizes(player);
+                if (HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey)) CollectPrizes(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
                     Call(player, server => server.Championship_RefundRaceFees());
@@ -133,13 +133,13 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceResultProcessor.RaceOutcomeKey)) ReportFault(player, "lost his race with the database");
+            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey)) ReportFault(player, "lost his race with the database");
         }
     }
 
     private void CollectPrizes(Player player)
     {
-        if (!HasStoredKey(player, RaceResultProcessor.RaceOutcomeKey))
+        if (!HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
         {
             ReportFault(player, "has no result");
             return;
@@ -228,7 +228,7 @@ public sealed class EnduranceTest : IDisposable
         {
             var (reply, error) = _backend.HandleRequest(request, ref player.LoginTicket);
             if (error == null) return (TReply)reply!;
-            if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
+            if (!BackendErrorCode.IsTransient(error.Code) || attempt > HeadlessPlayer.MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
             neverSetEvent.Wait(50);
         }
     }

@@ -41,7 +41,7 @@ public sealed class HostileClient : IDisposable
             if (client is not { CurrentStage: not (MatchServerClient.Stage.Home or MatchServerClient.Stage.Failed) })
             {
                 client?.Dispose();
-                client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnDatagramSent = bytes => RecordPacket(random, bytes) } : null;
+                client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnDatagramSent = bytes => SamplePacketForReplay(random, bytes) } : null;
             }
             client?.Update(_server.Now);
             if (client?.CurrentStage == MatchServerClient.Stage.Racing) SendOrdersForOtherCars(client, random);
@@ -52,7 +52,7 @@ public sealed class HostileClient : IDisposable
         client?.Dispose();
     }
 
-    private void RecordPacket(Random random, byte[] bytes)
+    private void SamplePacketForReplay(Random random, byte[] bytes)
     {
         if (_recordedPackets.Count < 200) _recordedPackets.Add(bytes);
         else _recordedPackets[random.Next(200)] = bytes;

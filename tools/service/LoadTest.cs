@@ -20,7 +20,7 @@ public sealed class LoadTest : IDisposable
     /// One player in ten is already racing when all others log in. The number of these early players is
     /// rounded down to a multiple of 30, so that they fill whole races and friends' rooms.
     /// </summary>
-    private const int FirstLoginWaveDivisor = 10, PlayersFillingWholeRaces = 30;
+    private const int PlayersPerWarmUpPlayer = 10, WarmUpPlayerBatchSize = 30;
 
     public sealed record Options(int PlayerCount, TimeSpan Duration)
     {
@@ -44,10 +44,10 @@ public sealed class LoadTest : IDisposable
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
         public int LongestDatagramLength { get; init; }
-        public double LateServerFrameShare { get; init; }
+        public double ShareOfLateFrames { get; init; }
 
         /// <summary>The share of the match server's frames that were late while most of the players were logging in.</summary>
-        public double LateServerFrameShareDuringLogins { get; init; }
+        public double ShareOfLateFramesDuringLogins { get; init; }
 
         /// <summary>The duration of logins in milliseconds: the median, and the value that one login in a hundred exceeds.</summary>
         public (double Middle, double Slowest) Login { get; init; }
@@ -57,7 +57,7 @@ public sealed class LoadTest : IDisposable
         public (long First, long Last) MemoryBytes { get; init; }
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
-            a match takes {ProcessorCoresPerMatch:0.00%} of a core: {(ProcessorCoresPerMatch > 0 ? 1 / ProcessorCoresPerMatch : 0):0} matches a core; {LateServerFrameShare:0.00%} of the frames late, {LateServerFrameShareDuringLogins:0.00%} while they came in
+            a match takes {ProcessorCoresPerMatch:0.00%} of a core: {(ProcessorCoresPerMatch > 0 ? 1 / ProcessorCoresPerMatch : 0):0} matches a core; {ShareOfLateFrames:0.00%} of the frames late, {ShareOfLateFramesDuringLogins:0.00%} while they came in
             a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagramLength} bytes
             login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsFromConnectionToGrid:0} s
             {Races} results stored; {FailedRaceAttemptCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
@@ -131,7 +131,7 @@ public sealed class LoadTest : IDisposable
 
     private Report MeasureLoad(Action<string>? reportProgress)
     {
-        Player[] earlyPlayers = _players[..(_players.Length / FirstLoginWaveDivisor / PlayersFillingWholeRaces * PlayersFillingWholeRaces)], laterPlayers = _players[earlyPlayers.Length..];
+        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerWarmUpPlayer / WarmUpPlayerBatchSize * WarmUpPlayerBatchSize)], laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
         Thread[] threads = [.. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => SimulatePlayersOfThread(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
@@ -173,7 +173,7 @@ public sealed class LoadTest : IDisposable
         {
             ProcessorCoresPerMatch = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorSecondsAtEnd - processorSecondsAtStart) / seconds / ((double)matchCountSum / measurementCount),
             BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
-            LongestDatagramLength = _longestDatagramLength, LateServerFrameShare = GetLateFrameShare(load, loadAtEnd), LateServerFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
+            LongestDatagramLength = _longestDatagramLength, ShareOfLateFrames = GetLateFrameShare(load, loadAtEnd), ShareOfLateFramesDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
             MaxSecondsFromConnectionToGrid = _secondsFromConnectionToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
         };

@@ -199,11 +199,11 @@ public sealed class MatchServerClient : IDisposable
                 EnterStage(_mode == GameModes.PlayWithFriends ? Stage.InFriendsRoom : Stage.JoiningQueue);
                 break;
             case MessageType.GROUP_response_CreateGroup:
-                var createdRoom = packet.ReadBody<RSPCreateGroup>();
-                Room = (createdRoom.groupID, createdRoom.groupUniqueCode, createdRoom.groupData);
+                var createRoomReply = packet.ReadBody<RSPCreateGroup>();
+                Room = (createRoomReply.groupID, createRoomReply.groupUniqueCode, createRoomReply.groupData);
                 break;
-            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joinedRoom:
-                Room = (joinedRoom.groupID, "", joinedRoom.groupData);
+            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joinRoomReply:
+                Room = (joinRoomReply.groupID, "", joinRoomReply.groupData);
                 break;
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;

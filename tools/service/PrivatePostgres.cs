@@ -15,9 +15,9 @@ public sealed class PrivatePostgres : IDisposable
     /// <summary>The connection string. It has no password, because only users of this machine can reach the socket.</summary>
     public string ConnectionString => $"Host={_temporaryServerFolder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
-    private PrivatePostgres(string programFolder, bool shouldWaitForDisk)
+    private PrivatePostgres(string programFolder, bool shouldWaitForDiskWrites)
     {
-        (_programFolder, _shouldWaitForDiskWrites) = (programFolder, shouldWaitForDisk);
+        (_programFolder, _shouldWaitForDiskWrites) = (programFolder, shouldWaitForDiskWrites);
         _temporaryServerFolder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
         if (IsRoot) Run("chown", UserName, _temporaryServerFolder);
@@ -26,8 +26,8 @@ public sealed class PrivatePostgres : IDisposable
     }
 
     /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="reportProblem"/> gets the reason.</summary>
-    /// <param name="shouldWaitForDisk">Whether the server waits for the disk at every change, as in real use.</param>
-    public static PrivatePostgres? TryStart(Action<string> reportProblem, bool shouldWaitForDisk = false)
+    /// <param name="shouldWaitForDiskWrites">Whether the server waits for the disk at every change, as in real use.</param>
+    public static PrivatePostgres? TryStart(Action<string> reportProblem, bool shouldWaitForDiskWrites = false)
     {
         // Looks for the newest version, because Debian installs the programs of each version in a separate folder that isn't on the path.
         var programFolder = Directory.Exists("/usr/lib/postgresql")
@@ -41,7 +41,7 @@ public sealed class PrivatePostgres : IDisposable
         }
         try
         {
-            return new(programFolder, shouldWaitForDisk);
+            return new(programFolder, shouldWaitForDiskWrites);
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {

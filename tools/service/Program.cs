@@ -6,13 +6,13 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 
 switch (args)
 {
-    case ["host", var folder, var database, var clockStartTime, var port]:
-        return BackendServiceProcess.Run(folder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
+    case ["host", var careerFolder, var database, var clockStartTime, var port]:
+        return BackendServiceProcess.Run(careerFolder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var options]:
         await BackendServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
         return RunLoadTest(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var options]:
-        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true) : null)
+        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true) : null)
         {
             var report = await BackendCrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
             Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCallCount} calls sent again, {report.Faults.Count} faults");
@@ -20,7 +20,7 @@ switch (args)
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["days", var days, var players, .. var options]:
-        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true) : null)
+        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true) : null)
         {
             var report = EnduranceTest.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
             report.Faults.ForEach(Console.WriteLine);

@@ -33,7 +33,7 @@ public sealed class ServiceAttackTest : IDisposable
     private readonly GameServer _server;
     private readonly BackendService _service;
     private readonly BackendServiceClient _honestClient, _hostileClient;
-    private readonly PlayerClient[] _honestPlayers;
+    private readonly HeadlessPlayer[] _honestPlayers;
     private readonly Stopwatch _stopwatch = new();
     private readonly List<string> _log = [], _faults = [];
     private readonly List<double> _averageCallMillisecondsByRace = [];
@@ -45,7 +45,7 @@ public sealed class ServiceAttackTest : IDisposable
         _server = new(new(_careerFolder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
         _service = new(_server, 0);
         (_honestClient, _hostileClient) = (new(_service.Address, shouldUseLongTimeout: true), new(_service.Address));
-        _honestPlayers = [.. Enumerable.Range(0, HonestPlayerCount).Select(number => new PlayerClient($"an-honest-player-{number}", _honestClient))];
+        _honestPlayers = [.. Enumerable.Range(0, HonestPlayerCount).Select(number => new HeadlessPlayer($"an-honest-player-{number}", _honestClient))];
     }
 
     /// <param name="pauseAfterAttack">
@@ -102,7 +102,7 @@ public sealed class ServiceAttackTest : IDisposable
         }
     }
 
-    private async Task PlayRaces(PlayerClient player)
+    private async Task PlayRaces(HeadlessPlayer player)
     {
         while (_stopwatch.Elapsed < _testDuration)
         {
@@ -124,7 +124,7 @@ public sealed class ServiceAttackTest : IDisposable
 
     private async Task SendManyRequests(Dice random)
     {
-        var attacker = new PlayerClient("the-flood-" + random.Next(5), _hostileClient);
+        var attacker = new HeadlessPlayer("the-flood-" + random.Next(5), _hostileClient);
         await attacker.LogIn();
         var ticket = (await _hostileClient.Send(new LoginRequest("the-flood-" + random.Next(5)), null)).LoginTicket;
         await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _hostileClient.Send(new GetInventoryRequest(), ticket)));
@@ -136,7 +136,7 @@ public sealed class ServiceAttackTest : IDisposable
         var previousInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         foreach (var price in new[] { 0, 1, -1000, int.MinValue })
             await _hostileClient.Send(new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])), ticket);
-        await _hostileClient.Send(ServerRequestBuilder.FromCall(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).ToRequest(), ticket);
+        await _hostileClient.Send(ServerRequestBuilder.FromCall(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(HeadlessPlayer.Result("x", 1, 2)) })).ToRequest(), ticket);
         var currentInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         if (previousInventory != null && currentInventory != null && currentInventory.VirtualCurrency["MN"] + currentInventory.VirtualCurrency["PT"] > previousInventory.VirtualCurrency["MN"] + previousInventory.VirtualCurrency["PT"])
             ReportFault("A forged request paid.");

@@ -20,7 +20,7 @@ public sealed class ShowBalanceValuesCommand : ISimCommand
     {
         var race = new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), arguments.ReadEnumValue("length", RaceSessionLength.Medium))
         {
-            RuleSet = arguments.Text("rules", RaceBalancingValues.StandardRules),
+            RuleSet = arguments.Text("rules", RaceBalancingValues.StandardRuleSetName),
         };
         var shouldPrintOnlyChanged = arguments.Flag("changed");
         var searchText = arguments.Next() ?? "";

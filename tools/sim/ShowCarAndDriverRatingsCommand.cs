@@ -23,9 +23,9 @@ public sealed class ShowCarAndDriverRatingsCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         arguments.RejectUnreadArguments();
-        int[] carAndDriverRatings = [GameConstants.minTier3Rating, GameConstants.maxTier3Rating, GameConstants.maxTier2Rating, GameConstants.maxTier1Rating];
-        Console.WriteLine($"{"",-16}{string.Concat(carAndDriverRatings.Select(rating => $"{rating,9}"))}");
-        foreach (var (name, value) in RatingToPerformanceFunctions) Console.WriteLine($"{name,-16}{string.Concat(carAndDriverRatings.Select(rating => $"{value(rating),9:0.####}"))}");
+        int[] tierRatingLimits = [GameConstants.minTier3Rating, GameConstants.maxTier3Rating, GameConstants.maxTier2Rating, GameConstants.maxTier1Rating];
+        Console.WriteLine($"{"",-16}{string.Concat(tierRatingLimits.Select(rating => $"{rating,9}"))}");
+        foreach (var (name, value) in RatingToPerformanceFunctions) Console.WriteLine($"{name,-16}{string.Concat(tierRatingLimits.Select(rating => $"{value(rating),9:0.####}"))}");
         return 0;
     }
 }

@@ -5,7 +5,7 @@ using Engine;
 using VLTShared;
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-var recipeFolder = ContentFolder.Path("sounds");
+var soundRecipeFolder = ContentFolder.Path("sounds");
 
 switch (args)
 {
@@ -35,19 +35,19 @@ int Render(string wavFolder, string part)
     Directory.CreateDirectory(wavFolder);
     // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
     var stamp = Path.Combine(wavFolder, "made-from.txt");
-    var fingerprintedFiles = Directory.GetFiles(recipeFolder).Order().Append(typeof(SoundFileRenderer).Assembly.Location);
+    var fingerprintedFiles = Directory.GetFiles(soundRecipeFolder).Order().Append(typeof(SoundFileRenderer).Assembly.Location);
     var currentFingerprint = string.Join('\n', fingerprintedFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
     if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == currentFingerprint) return 0;
 
     var stopwatch = Stopwatch.StartNew();
-    var studio = new SoundFileRenderer(recipeFolder);
+    var soundFileRenderer = new SoundFileRenderer(soundRecipeFolder);
     // The game already starts while the sounds are being rendered, so those that it needs first are rendered first.
-    var soundsToRender = studio.ListSoundFiles().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
+    var soundsToRender = soundFileRenderer.ListSoundFiles().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 
     // Several short sounds are rendered at the same time, but only one piece of music, because two pieces
     // would need too much memory. Each piece already renders its tracks in parallel.
-    var music = studio.MusicPieces.SelectMany(musicPiece => new[] { musicPiece.Name, musicPiece.Name + "-quiet" }).ToHashSet();
+    var music = soundFileRenderer.MusicPieces.SelectMany(musicPiece => new[] { musicPiece.Name, musicPiece.Name + "-quiet" }).ToHashSet();
     Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
         System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelRenderings }, WriteSound);
     soundsToRender.Where(sound => music.Contains(sound.Name)).ToList().ForEach(WriteSound);

@@ -30,7 +30,7 @@ internal static class Spectrogram
     private static void Report(float[] samples, float from)
     {
         var (peak, clippedSampleCount, clickCount, silentSampleCount, longestSilenceSampleCount) = (0f, 0, 0, 0, 0);
-        var longestSilenceEnd = 0;
+        var longestSilenceEndSample = 0;
         var places = new List<int>();
         for (var i = 2; i < samples.Length; i++)
         {
@@ -47,10 +47,10 @@ internal static class Spectrogram
                 places.Add(i / 2);
             }
             silentSampleCount = level < 0.0001f ? silentSampleCount + 1 : 0;
-            if (silentSampleCount > longestSilenceSampleCount) (longestSilenceSampleCount, longestSilenceEnd) = (silentSampleCount, i / 2);
+            if (silentSampleCount > longestSilenceSampleCount) (longestSilenceSampleCount, longestSilenceEndSample) = (silentSampleCount, i / 2);
         }
         Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
-            + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilenceSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceEnd / (float)SoundClip.SampleRate:0.0} s)");
+            + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilenceSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceEndSample / (float)SoundClip.SampleRate:0.0} s)");
         Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
     }
 

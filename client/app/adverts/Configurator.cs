@@ -54,31 +54,31 @@ public static class Configurator
     public static void SetUserId(string id) => State.UserId = id;
 
     /// <returns>Whether the provider of adverts is ready or being set up.</returns>
-    public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
+    public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? segmentParameters)
     {
         if (State.DataProtectionRules is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
         State.DataProtectionRules = policy;
-        return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, customParameters);
+        return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, segmentParameters);
     }
 }
 
 /// <summary>Starts the provider, and tells it what the player's data may be used for.</summary>
 public sealed class IronSourceWrapper : IDataProtectionHandler
 {
-    private const int MaxUserSegmentParameters = 5;
+    private const int MaxAdvertTargetingParameters = 5;
 
     private bool _hasStartedSetup;
 
     public static IronSourceWrapper Instance => Services.Current.Adverts.ProviderWrapper;
     public bool initialized { get; private set; }
 
-    public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
+    public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? segmentParameters)
     {
         if (_hasStartedSetup) return true;
         _hasStartedSetup = true;
         policy.Setup(this);
         var provider = Services.Current.Adverts.Provider;
-        if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MaxUserSegmentParameters)]);
+        if (segmentName != null) provider.Segment = (segmentName, [.. (segmentParameters ?? new Dictionary<string, string>()).Take(MaxAdvertTargetingParameters)]);
         provider.Initialise(applicationKey, () =>
         {
             initialized = true;

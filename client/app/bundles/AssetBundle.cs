@@ -121,7 +121,7 @@ public static class ShippedBundles
 /// <summary>Asset bundles that were published after the game. They are downloaded once, and stored next to the player's settings.</summary>
 public static class BundleCache
 {
-    public static string Folder => Path.Combine(World.Current.Options.DataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
+    public static string Folder => Path.Combine(World.Current.Options.SaveDataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
 
     private static string GetPath(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
 

@@ -45,13 +45,13 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
     public void HandOverRemindersToNotifier()
     {
-        if (reminderFolder == null || desktopNotifications.MessageBusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
+        if (reminderFolder == null || desktopNotifications.MessageBusAddress is not { } messageBusAddress || _plannedReminders.Count == 0) return;
         try
         {
             Directory.CreateDirectory(reminderFolder);
             var list = Path.Combine(reminderFolder, $"{Guid.NewGuid():N}.json");
             ReminderNotifier.WriteJsonList(list, [.. PlannedReminders.Select(entry => entry.Reminder)]);
-            StartReminderProcess(list, busAddress);
+            StartReminderProcess(list, messageBusAddress);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)
         {
@@ -59,13 +59,13 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
         }
     }
 
-    private static void StartReminderProcess(string list, string busAddress)
+    private static void StartReminderProcess(string list, string messageBusAddress)
     {
         var ahead = CurrentClock.UtcNow - new GameClock().UtcNow;
-        var start = GameExecutable.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
+        var start = GameLauncher.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
         // Redirect the notifier's input and output, because otherwise it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
-        start.Environment["DBUS_SESSION_BUS_ADDRESS"] = busAddress;
+        start.Environment["DBUS_SESSION_BUS_ADDRESS"] = messageBusAddress;
         Process.Start(start)?.Dispose();
     }
 }

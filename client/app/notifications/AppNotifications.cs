@@ -39,7 +39,7 @@ public sealed class AppNotifications
     /// Without a window, as in tests, plans no reminders. Otherwise this
     /// run would replace the reminders of the player's own game.
     /// </summary>
-    public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.DataFolder : null, Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
+    public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.SaveDataFolder : null, Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
     /// <param name="messageBusAddress">Address of the desktop's message bus; null if there is none.</param>
@@ -225,9 +225,9 @@ public sealed class AppNotifications
     }
 
     private static TimeSpan? GetSponsorTimeLeft() => Game.instance.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
-        ? ReturnNullIfOver(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
+        ? ReturnNullIfTimeIsUp(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
 
-    private static TimeSpan? ReturnNullIfOver(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
+    private static TimeSpan? ReturnNullIfTimeIsUp(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
 
     private bool ScheduleSponsorReminder()
     {
@@ -251,8 +251,8 @@ public sealed class AppNotifications
     private static (TimeSpan Left, Project? Project)? GetFactoryBuildTimeLeft()
     {
         if (Game.instance.headquarters is not { data: not null } factory) return null;
-        var upgrade = factory.isUpgrading ? ReturnNullIfOver(factory.GetUpgradeTimeLeft()) : null;
-        var project = factory.projects.IsBuilding() ? ReturnNullIfOver(factory.GetProjectTimeLeft()) : null;
+        var upgrade = factory.isUpgrading ? ReturnNullIfTimeIsUp(factory.GetUpgradeTimeLeft()) : null;
+        var project = factory.projects.IsBuilding() ? ReturnNullIfTimeIsUp(factory.GetProjectTimeLeft()) : null;
         if (project is { } research && !(upgrade <= research))
             return (research, ProjectsManager.GetProject(factory.projects.GetProjectInProgress()!.ProjectID));
         return upgrade is { } left ? (left, null) : null;
@@ -273,7 +273,7 @@ public sealed class AppNotifications
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
-            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress && ReturnNullIfOver(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
+            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress && ReturnNullIfTimeIsUp(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
@@ -303,7 +303,7 @@ public sealed class AppNotifications
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? GetEngineBuildTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? ReturnNullIfOver(left) : null;
+    private static TimeSpan? GetEngineBuildTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? ReturnNullIfTimeIsUp(left) : null;
 
     private void ScheduleTournamentNotifications()
     {

@@ -11,7 +11,7 @@ public sealed record Reminder(DateTime Due, string Title, string Text);
 public static class ReminderNotifier
 {
     private static readonly TimeSpan PollInterval = TimeSpan.FromSeconds(2), RetryDelay = TimeSpan.FromMinutes(1);
-    private const int MaxFailureCount = 5, MaxListBytes = 100_000;
+    private const int MaxFailureCount = 5, MaxNotificationFileBytes = 100_000;
 
     public static string GetShownNotificationsPath(string list) => Path.ChangeExtension(list, ".shown");
 
@@ -66,7 +66,7 @@ public static class ReminderNotifier
     {
         try
         {
-            return new FileInfo(file) is { Exists: true, Length: < MaxListBytes } ? JsonSerializer.Deserialize<List<T>>(File.ReadAllText(file)) ?? [] : [];
+            return new FileInfo(file) is { Exists: true, Length: < MaxNotificationFileBytes } ? JsonSerializer.Deserialize<List<T>>(File.ReadAllText(file)) ?? [] : [];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {

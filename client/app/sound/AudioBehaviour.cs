@@ -20,14 +20,14 @@ public sealed class AudioBehaviour
 
     public AudioBehaviour(SoundLibrary library, string name)
     {
-        var recipe = library.GetRecipe(name);
+        var soundRecipe = library.GetRecipe(name);
         (mLibrary, mName) = (library, name);
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
-        loop = recipe?.Loop ?? name == "music";
+        loop = soundRecipe?.Loop ?? name == "music";
         var isDriveBy = name.StartsWith("driveBy");
         var group = audioType == AudioType.Music ? SoundGroup.Music : isDriveBy || (loop && name != "moneyGain") ? SoundGroup.AmbienceAndEngines : SoundGroup.Front;
         // Let a loop continue where it was stopped, because the sound of money being counted is stopped and started again in every frame.
-        mAudioSource = new(group, maxVoices: isDriveBy ? 3 : 1) { Loop = loop, ShouldDuckOthers = recipe?.ShouldDuckOthers ?? false, MaxResumablePauseSeconds = loop ? 0.1f : 0 };
+        mAudioSource = new(group, maxOverlappingSounds: isDriveBy ? 3 : 1) { Loop = loop, ShouldDuckOthers = soundRecipe?.ShouldDuckOthers ?? false, MaxResumablePauseSeconds = loop ? 0.1f : 0 };
         ResetAvailableClipIDs();
     }
 

@@ -12,8 +12,8 @@ public static class AudioQue
 /// <summary>Plays a click for every control that the player operates, in addition to the sound of what it does.</summary>
 public sealed class ButtonClickSound : Component
 {
-    protected override void OnCreate() => Input.ControlOperated += OnPointerClick;
-    protected override void OnRemove() => Input.ControlOperated -= OnPointerClick;
+    protected override void OnCreate() => Input.ControlClicked += OnPointerClick;
+    protected override void OnRemove() => Input.ControlClicked -= OnPointerClick;
 
     private static void OnPointerClick(Control control) => AudioManager.instance.confirmationClick.Play();
 }

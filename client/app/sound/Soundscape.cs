@@ -10,7 +10,7 @@ public sealed class Soundscape
     private const float FadeSeconds = 1.5f;
 
     /// <summary>How far from the finish line the grandstand is heard, as a share of the lap.</summary>
-    private const float GrandstandAudibleLapFraction = 0.12f;
+    private const float GrandstandHearingRangeInLaps = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
     private static readonly Dictionary<string, string> OpeningSoundsByPage = new()
@@ -111,7 +111,7 @@ public sealed class Soundscape
             case nameof(UIScreenType.CircuitOverviewScreen): SetTarget(_audio.ambienceLocation, 1); break;
             case nameof(UIScreenType.TyreSelectScreen):
                 SetTarget(_audio.ambiencePitlane, 1);
-                UpdateAnnouncement(seconds);
+                PlayAnnouncementWhenDue(seconds);
                 break;
             case nameof(UIScreenType.QualifyingScreen): SetTarget(_audio.ambienceCrowd, 0.4f); break;
             case nameof(UIScreenType.GridScreen):
@@ -135,7 +135,7 @@ public sealed class Soundscape
         }
     }
 
-    private void UpdateAnnouncement(float seconds)
+    private void PlayAnnouncementWhenDue(float seconds)
     {
         if (_secondsToAnnouncement <= 0 || (_secondsToAnnouncement -= seconds) > 0) return;
         _audio.pitlaneTannoy.Play();
@@ -192,7 +192,7 @@ public sealed class Soundscape
     private void UpdateTracksideSounds(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
-        _finishLineSoundVolume = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandAudibleLapFraction, 0, 1);
+        _finishLineSoundVolume = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandHearingRangeInLaps, 0, 1);
         SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _finishLineSoundVolume));
         if (vehicle.pathController.IsOnPitlanePath()) SetTarget(_audio.ambiencePitlane, 1);
     }

@@ -15,12 +15,12 @@ public static class AdjustManager
     public sealed record Settings(string AppToken, Dictionary<string, EventToken> EventTokens);
 
     public static void Start() => Start(Json.Read<Settings>(Content.LoadResource<string>("Data/Attribution")!));
-    public static void Start(Settings settings) => Services.Current.UsageEventTokens = settings;
+    public static void Start(Settings settings) => Services.Current.AdjustManagerSettings = settings;
 
     /// <summary>Reports an event. Does nothing if the event's name is unknown or has no token on this platform.</summary>
     public static void LogEvent(string name)
     {
-        if (Services.Current.UsageEventTokens is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;
+        if (Services.Current.AdjustManagerSettings is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;
         TallyhornManager.QueueTallyhornEvent(() => new Attribution
         {
             // Tools and tests run without a window. Their events are marked, so that they don't count as players'.
@@ -31,5 +31,5 @@ public static class AdjustManager
 
 public sealed partial class Services
 {
-    internal AdjustManager.Settings? UsageEventTokens { get; set; }
+    internal AdjustManager.Settings? AdjustManagerSettings { get; set; }
 }

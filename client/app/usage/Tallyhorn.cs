@@ -28,7 +28,7 @@ public sealed class Tallyhorn : IDisposable
     /// <param name="OnReply">Gets the reply; null for the packages that are sent regularly.</param>
     private sealed record PendingEventPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? OnReply, bool IsPeriodicSend);
 
-    private readonly string? _eventQueueFolder;
+    private readonly string? _usageEventQueueFolder;
     private readonly string _userId;
     private readonly HttpClient _httpClient;
     private readonly List<PendingEventPackage> _pendingPackages = [];
@@ -40,7 +40,7 @@ public sealed class Tallyhorn : IDisposable
     /// <param name="folder">The folder that keeps the queue while the game is closed; null for none.</param>
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
-        (_eventQueueFolder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
+        (_usageEventQueueFolder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
         ReceivedAnalyticsProperties = new(folder, Logger);
         MetricsReporter = new(_httpClient);
     }
@@ -57,10 +57,10 @@ public sealed class Tallyhorn : IDisposable
     /// <summary>How many packages were dropped because the collector refused them.</summary>
     public int DroppedEventPackageCount { get; private set; }
 
-    public int WaitingEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
+    public int UnsentUsageEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
-    private string? EventQueuePath => GetEventQueuePath(_eventQueueFolder);
-    private static string? GetEventQueuePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
+    private string? UsageEventQueuePath => GetUsageEventQueuePath(_usageEventQueueFolder);
+    private static string? GetUsageEventQueuePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
     /// <summary>
     /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't use the game's
@@ -80,11 +80,11 @@ public sealed class Tallyhorn : IDisposable
     {
         if (Started) return;
         Started = true;
-        if (!System.IO.File.Exists(EventQueuePath)) return;
+        if (!System.IO.File.Exists(UsageEventQueuePath)) return;
         try
         {
-            if (new FileInfo(EventQueuePath).Length <= MaxFileBytes)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(EventQueuePath)) ?? []).OfType<Event>().Where(IsValidStoredEvent), .. _events];
+            if (new FileInfo(UsageEventQueuePath).Length <= MaxFileBytes)
+                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(UsageEventQueuePath)) ?? []).OfType<Event>().Where(IsValidStoredEvent), .. _events];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -92,7 +92,7 @@ public sealed class Tallyhorn : IDisposable
         }
 
         // Delete the stored events now, so that they aren't sent twice if the game is killed before it stores the remaining ones.
-        DeleteFile(EventQueuePath);
+        DeleteFile(UsageEventQueuePath);
         Logger.Info($"{_events.Count} events deserialized");
     }
 
@@ -107,11 +107,11 @@ public sealed class Tallyhorn : IDisposable
         if (!Started) return;
         Started = false;
         foreach (var pendingEventPackage in _pendingPackages.ToArray()) Requeue(pendingEventPackage);
-        if (EventQueuePath == null || _events.Count == 0) return;
+        if (UsageEventQueuePath == null || _events.Count == 0) return;
         try
         {
-            System.IO.File.WriteAllText(EventQueuePath + ".new", JsonSerializer.Serialize(_events));
-            System.IO.File.Move(EventQueuePath + ".new", EventQueuePath, true);
+            System.IO.File.WriteAllText(UsageEventQueuePath + ".new", JsonSerializer.Serialize(_events));
+            System.IO.File.Move(UsageEventQueuePath + ".new", UsageEventQueuePath, true);
             _events.Clear();
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
@@ -126,7 +126,7 @@ public sealed class Tallyhorn : IDisposable
     /// </summary>
     public static void DeleteStoredEvents(string? folder)
     {
-        DeleteFile(GetEventQueuePath(folder));
+        DeleteFile(GetUsageEventQueuePath(folder));
         DeleteFile(ServerContentPersistence.GetFilePath(folder));
     }
 
@@ -184,7 +184,7 @@ public sealed class Tallyhorn : IDisposable
         callback(new(TransmitResponseError.SenderNotReady));
     }
 
-    private List<Event> DequeueEventPackage()
+    private List<Event> DequeueUsageEventPackage()
     {
         var count = 1;
         while (count < Math.Min(_events.Count, eventsPerPackage) && _events[count].globalParametersJson == _events[0].globalParametersJson) count++;
@@ -204,7 +204,7 @@ public sealed class Tallyhorn : IDisposable
             if (pendingPackage.IsPeriodicSend) _nextSendTimeSeconds = now + _sendInterval.TotalSeconds;
         }
         if (Started && now >= _nextSendTimeSeconds && _events.Count > 0 && ApiCredentials is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsPeriodicSend))
-            Send(DequeueEventPackage(), environment, null, true);
+            Send(DequeueUsageEventPackage(), environment, null, true);
     }
 
     private void Send(List<Event> events, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isScheduledSend)

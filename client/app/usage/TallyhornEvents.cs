@@ -66,7 +66,7 @@ public sealed class Init() : TallyhornEvent("init", nameof(LoginType), nameof(Pl
     public string GameVersion { set => Set("game_version", value, 256); }
     public string LoginType { set => Set("login_type", value, 50); }
     public string Platform { set => Set("platform", value); }
-    public string AbTestVariables { set => Set("variant", value, 256); }
+    public string AbTestVariant { set => Set("variant", value, 256); }
 
     protected override void AddDefaultFields()
     {

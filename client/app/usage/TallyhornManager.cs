@@ -15,7 +15,7 @@ public static class TallyhornManager
         EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
     }
 
-    internal sealed class UsageRecording(Tallyhorn eventSender)
+    internal sealed class UsageRecorder(Tallyhorn eventSender)
     {
         public readonly Tallyhorn EventSender = eventSender;
         public readonly TallyhornBusinessLayer PlaySessionTracker = new(eventSender, new TallyhornBusinessLayerDelegate());
@@ -26,7 +26,7 @@ public static class TallyhornManager
     /// <summary>What the career's own log stores about an advert: where it was shown, and whether it was watched to the end.</summary>
     private sealed record AdEventInfo(string placementType, bool success);
 
-    private static UsageRecording? ActiveUsageRecording => Services.Current.ActiveUsageRecording;
+    private static UsageRecorder? ActiveUsageRecorder => Services.Current.ActiveUsageRecorder;
     private static FinanceManager Finances => Game.instance.financeManager;
 
     // ---- Start, pause and end ----
@@ -36,55 +36,55 @@ public static class TallyhornManager
     {
         UsageConsent.SendDeletionRequests();
         if (UsageConsent.Source is not { } source) return;
-        if (ActiveUsageRecording == null)
+        if (ActiveUsageRecorder == null)
         {
-            Services.Current.ActiveUsageRecording = new(new Tallyhorn(World.Current.Options.DataFolder, source, new UsageEventBackendForwarder(source)));
-            ActiveUsageRecording!.PlaySessionTracker.Setup();
+            Services.Current.ActiveUsageRecorder = new(new Tallyhorn(World.Current.Options.SaveDataFolder, source, new UsageEventBackendForwarder(source)));
+            ActiveUsageRecorder!.PlaySessionTracker.Setup();
             Services.Current.GlobalEventDispatcher.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
-            if (UsageConsent.Source == source && ActiveUsageRecording is { } state) state.EventSender.Setup(new(source, reply.Key));
-            else UsageConsent.RequestEventDeletion(source);
+            if (UsageConsent.Source == source && ActiveUsageRecorder is { } state) state.EventSender.Setup(new(source, reply.Key));
+            else UsageConsent.RequestUsageEventDeletion(source);
         }, _ => { });
     }
 
-    public static void Update() => ActiveUsageRecording?.EventSender.Update(Clock.RealTime);
-    public static void OnAppPause(bool isPaused) => ActiveUsageRecording?.PlaySessionTracker.OnAppPause(isPaused);
+    public static void Update() => ActiveUsageRecorder?.EventSender.Update(Clock.RealTime);
+    public static void OnAppPause(bool isPaused) => ActiveUsageRecorder?.PlaySessionTracker.OnAppPause(isPaused);
 
     /// <summary>Stops recording and sending usage events. Call when the player has withdrawn his consent.</summary>
     public static void End()
     {
         Services.Current.GlobalEventDispatcher.RemoveSubscriber(typeof(TallyhornManager));
-        ActiveUsageRecording?.EventSender.Dispose();
-        Services.Current.ActiveUsageRecording = null;
+        ActiveUsageRecorder?.EventSender.Dispose();
+        Services.Current.ActiveUsageRecorder = null;
     }
 
     public static void OnPlayerLogout()
     {
         QueueTallyhornEvent(() => new Session());
-        if (ActiveUsageRecording is { } state) state.TutorialStep = 0;
+        if (ActiveUsageRecorder is { } state) state.TutorialStep = 0;
     }
 
     /// <summary>Stores the step of the tutorial that has begun. The usage event for it is only sent when the step is finished.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
-        if (ActiveUsageRecording is { } state) state.TutorialStep = step.stepID;
+        if (ActiveUsageRecorder is { } state) state.TutorialStep = step.stepID;
     }
 
     public static void OnTutorialStepFinished(TutorialData step)
     {
-        if (ActiveUsageRecording is not { } state) return;
+        if (ActiveUsageRecorder is not { } state) return;
         if (state.TutorialStep == step.stepID) QueueTallyhornEvent(() => new Harbrook.TallyhornEvents.TutorialStep { StepId = step.stepID });
         state.TutorialStep = 0;
     }
 
-    public static void OnMatchStart() => ActiveUsageRecording?.PlaySessionTracker.OnMatchStart();
-    public static void OnMatchEnd() => ActiveUsageRecording?.PlaySessionTracker.OnMatchEnd();
+    public static void OnMatchStart() => ActiveUsageRecorder?.PlaySessionTracker.OnMatchStart();
+    public static void OnMatchEnd() => ActiveUsageRecorder?.PlaySessionTracker.OnMatchEnd();
 
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> createEvent)
     {
-        if (ActiveUsageRecording is not { } state) return;
+        if (ActiveUsageRecorder is not { } state) return;
         try
         {
             var entry = createEvent();
@@ -101,7 +101,7 @@ public static class TallyhornManager
 
     public static void OnAdvertEvent(string placement, bool success)
     {
-        if (ActiveUsageRecording != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
+        if (ActiveUsageRecorder != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
     }
 
     /// <summary>Queues usage events from other libraries, like the one for adverts, which don't know this class.</summary>
@@ -109,7 +109,7 @@ public static class TallyhornManager
     {
         if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name
             && eventFields.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
-            ActiveUsageRecording?.EventSender.Queue(name, EventJson.WriteObject(payload));
+            ActiveUsageRecorder?.EventSender.Queue(name, EventJson.WriteObject(payload));
     }
 
     // ---- Money ----
@@ -120,11 +120,11 @@ public static class TallyhornManager
     /// </summary>
     public static void SaveCurrencyDataSnapshot()
     {
-        if (ActiveUsageRecording is { } state) state.PreviousCurrencyBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
+        if (ActiveUsageRecorder is { } state) state.PreviousCurrencyBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
     }
 
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
-        ActiveUsageRecording?.PreviousCurrencyBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
+        ActiveUsageRecorder?.PreviousCurrencyBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
 
     public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool isAmountNewBalance = false) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, isAmountNewBalance ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
@@ -164,7 +164,7 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
     {
         LoginType = UserDataManager.UsesFacebookPicture() ? "Facebook" : "Guest", GameVersion = VersionUtility.GetVersion(),
-        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), AbTestVariables = App.instance.playfabAccountManager.GetExperimentVariables(),
+        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), AbTestVariant = App.instance.playfabAccountManager.GetExperimentVariables(),
     });
 
     public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit { DeviceId = UsageConsent.Source ?? "" });
@@ -192,5 +192,5 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
 
 public sealed partial class Services
 {
-    internal TallyhornManager.UsageRecording? ActiveUsageRecording { get; set; }
+    internal TallyhornManager.UsageRecorder? ActiveUsageRecorder { get; set; }
 }

@@ -42,12 +42,12 @@ public static class UsageConsent
         else
         {
             TallyhornManager.End();
-            Tallyhorn.DeleteStoredEvents(World.Current.Options.DataFolder);
+            Tallyhorn.DeleteStoredEvents(World.Current.Options.SaveDataFolder);
         }
-        if (previousInstallationId != "") RequestEventDeletion(previousInstallationId);
+        if (previousInstallationId != "") RequestUsageEventDeletion(previousInstallationId);
     }
 
-    public static void RequestEventDeletion(string source)
+    public static void RequestUsageEventDeletion(string source)
     {
         SaveDeletionRequests([.. InstallationIdsToForget, source]);
         SendDeletionRequests();

@@ -14,21 +14,21 @@ public sealed class UICardColorsAsset
 {
     public static readonly UICardColorsAsset instance = new();
 
-    private readonly UICardColorDetails[] _gradeColours = [.. Theme.ColoursByRarity.Select(quality => new UICardColorDetails(
+    private readonly UICardColorDetails[] _coloursByRarity = [.. Theme.ColoursByRarity.Select(quality => new UICardColorDetails(
         new(quality.Dark, quality.Medium), quality.Light, new(quality.Light.Alpha(.53f), quality.Light.Alpha(0))))];
 
-    public UICardColorDetails commonColours => _gradeColours[0];
-    public UICardColorDetails uncommonColours => _gradeColours[1];
-    public UICardColorDetails greatColours => _gradeColours[2];
-    public UICardColorDetails rareColours => _gradeColours[3];
-    public UICardColorDetails epicColours => _gradeColours[4];
-    public UICardColorDetails legendaryColours => _gradeColours[5];
+    public UICardColorDetails commonColours => _coloursByRarity[0];
+    public UICardColorDetails uncommonColours => _coloursByRarity[1];
+    public UICardColorDetails greatColours => _coloursByRarity[2];
+    public UICardColorDetails rareColours => _coloursByRarity[3];
+    public UICardColorDetails epicColours => _coloursByRarity[4];
+    public UICardColorDetails legendaryColours => _coloursByRarity[5];
 
     /// <returns>The colours; null for the rarity "any" and for invalid values.</returns>
-    public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _gradeColours.ElementAtOrDefault((int)rarity);
+    public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _coloursByRarity.ElementAtOrDefault((int)rarity);
 
     /// <param name="quality">The quality, from 0 for average up to legendary.</param>
-    public UICardColorDetails? GetColoursForQuality(int quality) => _gradeColours.ElementAtOrDefault(quality);
+    public UICardColorDetails? GetColoursForQuality(int quality) => _coloursByRarity.ElementAtOrDefault(quality);
 
     public readonly CardVariantColours[] cardVariants =
     [

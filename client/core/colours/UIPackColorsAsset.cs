@@ -17,5 +17,5 @@ public sealed class UIPackColorsAsset
         .Select(colourCodes => new UIPackColorDetails(Theme.FromHex(colourCodes.Item1), Theme.DarkestNavy, Theme.FromHex(colourCodes.Item2), Theme.FromHex(colourCodes.Item1)))];
 
     /// <summary>The colours of a pack. A pack without colours of its own gets those of the first pack.</summary>
-    public UIPackColorDetails GetColorsForPackID(int packId) => packId < packColors.Length ? packColors[packId] : packColors[0];
+    public UIPackColorDetails GetColorsForPackID(int cardPackId) => cardPackId < packColors.Length ? packColors[cardPackId] : packColors[0];
 }

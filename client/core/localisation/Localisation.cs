@@ -22,7 +22,7 @@ public sealed class LocalisationState
 {
     public DeviceLanguage Language = DeviceLanguage.English;
     public Dictionary<string, ParsedLocalisationEntry>? TextsByKey;
-    public SpecialStringsGenderTable GenderTable = new();
+    public SpecialStringsGenderTable WordGenderTable = new();
     public Action? OnLanguageChange;
     public readonly HashSet<UILocaliseLabel> ActiveLabels = [];
 }
@@ -81,7 +81,7 @@ public static class Localisation
     private static LocalisationState State => Services.Current.Localisation;
 
     public static DeviceLanguage currentLanguage => State.Language;
-    public static SpecialStringsGenderTable genderTable => State.GenderTable;
+    public static SpecialStringsGenderTable genderTable => State.WordGenderTable;
     public static NumberFormatInfo numberFormatter => NumberFormats.ForLanguage(Info(State.Language).ColumnName);
     public static bool UseCommaDecimalSeperator => numberFormatter.NumberDecimalSeparator == ",";
 
@@ -110,7 +110,7 @@ public static class Localisation
     public static void LoadData()
     {
         SetDefaultNumberFormat();
-        State.GenderTable.LoadGenderTableDatabase();
+        State.WordGenderTable.LoadGenderTableDatabase();
         var column = GetCurrentLanguageColumnName();
         State.TextsByKey = (LoadDownloadedLanguageTexts(column) ?? LoadBuiltInLanguageTexts(column)).entries;
         ProfaneUtility.Load();
@@ -166,30 +166,30 @@ public static class Localisation
     public static bool HasID(string? key) => key != null && State.TextsByKey is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
-    public static string GetTextOrKey(string key, object? placeholderValuesOrSubject = null) => HasID(key) ? Localise(key, placeholderValuesOrSubject) : key;
+    public static string GetTextOrKey(string key, object? placeholderSource = null) => HasID(key) ? Localise(key, placeholderSource) : key;
 
     /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
-    public static void Localise(string? key, Label? field, object? placeholderValuesOrSubject = null)
+    public static void Localise(string? key, Label? field, object? placeholderSource = null)
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        if (HasID(key)) Localise(wrapper.stringBuilder, key, placeholderValuesOrSubject);
+        if (HasID(key)) Localise(wrapper.stringBuilder, key, placeholderSource);
         else wrapper.stringBuilder.Append(key);
         field.SetText(wrapper.stringBuilder);
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    /// <param name="placeholderValuesOrSubject">
+    /// <param name="placeholderSource">
     /// A <see cref="StringVariableParser"/> for the placeholders,
     /// or the person or word with whose gender the text agrees.
     /// </param>
-    public static string Localise(string? key, object? placeholderValuesOrSubject = null)
+    public static string Localise(string? key, object? placeholderSource = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        Localise(wrapper.stringBuilder, key, placeholderValuesOrSubject);
+        Localise(wrapper.stringBuilder, key, placeholderSource);
         return wrapper.stringBuilder.ToString();
     }
 
@@ -202,17 +202,17 @@ public static class Localisation
     public static string Format(string key, string name, string otherName = "") => Localise(key, new StringVariableParser { stringValue1 = name, stringValue2 = otherName });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
-    public static void Localise(StringBuilder builder, string? key, object? placeholderValuesOrSubject = null)
+    public static void Localise(StringBuilder builder, string? key, object? placeholderSource = null)
     {
         if (string.IsNullOrEmpty(key) || State.TextsByKey is not { } entries || !entries.TryGetValue(key, out var entry)) return;
-        var values = placeholderValuesOrSubject as StringVariableParser ?? new() { subject = placeholderValuesOrSubject };
-        var genderSource = placeholderValuesOrSubject is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : placeholderValuesOrSubject;
+        var values = placeholderSource as StringVariableParser ?? new() { subject = placeholderSource };
+        var genderSource = placeholderSource is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : placeholderSource;
         GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderSource), builder, values);
     }
 
-    public static void Localise(Enum value, Label? field, object? placeholderValuesOrSubject = null) => Localise(GetEnumLocalisationID(value), field, placeholderValuesOrSubject);
-    public static string Localise(Enum value, object? placeholderValuesOrSubject = null) => Localise(GetEnumLocalisationID(value), placeholderValuesOrSubject);
-    public static void Localise(StringBuilder builder, Enum value, object? placeholderValuesOrSubject = null) => Localise(builder, GetEnumLocalisationID(value), placeholderValuesOrSubject);
+    public static void Localise(Enum value, Label? field, object? placeholderSource = null) => Localise(GetEnumLocalisationID(value), field, placeholderSource);
+    public static string Localise(Enum value, object? placeholderSource = null) => Localise(GetEnumLocalisationID(value), placeholderSource);
+    public static void Localise(StringBuilder builder, Enum value, object? placeholderSource = null) => Localise(builder, GetEnumLocalisationID(value), placeholderSource);
 
     public static string GetEnumLocalisationID(Enum value)
     {
@@ -260,8 +260,8 @@ public static class Localisation
     /// <summary>Loads the downloaded texts of a language, which replace those that came with the game; null if there are none.</summary>
     private static LocalisedLanguageAsset? LoadDownloadedLanguageTexts(string column)
     {
-        if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles
-            || bundles.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts) return null;
+        if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundleManager
+            || bundleManager.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts) return null;
         try
         {
             using var stream = new MemoryStream(texts);

@@ -9,13 +9,13 @@ public sealed class SpecialStringsGenderTable
     /// Marks texts whose grammatical gender depends on a word, such as a circuit's
     /// name, and not on a person. Without a word, the text's first variant is shown.
     /// </summary>
-    private const string GenderTagForWords = "Word";
+    private const string GrammaticalGenderTag = "Word";
 
     /// <summary>
     /// The beginning of the warning in the log if a text that depends on a person's
     /// gender is shown without a person. The gender is then wrong half of the time.
     /// </summary>
-    public const string UnknownGenderWarningPrefix = "Said of nobody: ";
+    public const string TextAboutNobodyWarning = "Said of nobody: ";
 
     public Dictionary<string, Data> table = new(StringComparer.Ordinal);
 
@@ -38,10 +38,10 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GenderTagForWords)) return entry.text[0];
+        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GrammaticalGenderTag)) return entry.text[0];
 
         // Warn even in languages without gender variants, so that the mistake is noticed in any language.
-        if (target == null) Log.WarningOnce(UnknownGenderWarningPrefix + entry.id);
+        if (target == null) Log.WarningOnce(TextAboutNobodyWarning + entry.id);
         else if (entry.text.Count > 1)
         {
             foreach (var variant in entry.text)

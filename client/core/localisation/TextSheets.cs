@@ -86,7 +86,7 @@ public sealed partial class TextSheets
     private static string? FindTextFault(string text, string englishText)
     {
         if (text.Trim().Length == 0) return "has no text.";
-        if (!ValidGenderTagsRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
+        if (!ValidTextMarkupRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
         if (text.All(char.IsAsciiDigit) && !englishText.All(char.IsAsciiDigit)) return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
         var expectedPlaceholders = GetPlaceholders(englishText).First();
         return GetPlaceholders(text).FirstOrDefault(placeholders => placeholders != expectedPlaceholders) is { } wrongPlaceholders
@@ -108,7 +108,7 @@ public sealed partial class TextSheets
     /// each between tags. Nothing may stand between two variants, because the game wouldn't show it.
     /// </summary>
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
-    private static partial Regex ValidGenderTagsRegex();
+    private static partial Regex ValidTextMarkupRegex();
 
     private readonly HashSet<string> _textIdsReadSoFar = new(StringComparer.Ordinal);
     private readonly HashSet<string> _textNamesReadSoFar = new(StringComparer.Ordinal);

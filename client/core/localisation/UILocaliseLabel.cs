@@ -14,13 +14,13 @@ public class UILocaliseLabel : Component
     private Label TextLabel => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
-    /// <param name="placeholderValuesOrSubject">
+    /// <param name="placeholderSource">
     /// The values for the placeholders, or the person or word with whose gender the text agrees.
     /// </param>
-    public void SetTextFromID(string key, object? placeholderValuesOrSubject = null)
+    public void SetTextFromID(string key, object? placeholderSource = null)
     {
-        (mID, mFormatArgument) = (key, placeholderValuesOrSubject);
-        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, placeholderValuesOrSubject);
+        (mID, mFormatArgument) = (key, placeholderSource);
+        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, placeholderSource);
     }
 
     public void RefreshText()

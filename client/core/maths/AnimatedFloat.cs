@@ -81,7 +81,7 @@ public class AnimatedFloat
 
         mStateTimer += isRealTime ? Clock.RealDelta
             : mIgnoreSimulationDeltaTime ? Clock.CappedDelta
-            : Services.Current.RaceStepSeconds ?? Clock.CappedDelta;
+            : Services.Current.RaceSimulationStepSeconds ?? Clock.CappedDelta;
         if (mStateTimer <= mAnimationDelay) return;
 
         var progress = mAnimationDuration > 0 ? Math.Clamp((mStateTimer - mAnimationDelay) / mAnimationDuration, 0, 1) : 1;
@@ -93,5 +93,5 @@ public class AnimatedFloat
 public sealed partial class Services
 {
     /// <summary>The length of one step of the race, in seconds; null outside races.</summary>
-    public float? RaceStepSeconds { get; set; }
+    public float? RaceSimulationStepSeconds { get; set; }
 }

@@ -53,11 +53,11 @@ public sealed class PortraitsDatabase
     }
 
     private static IEnumerable<PortraitsDBEntry> CreateFeatureEntries(
-        byte firstStyleGroupID, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
+        byte firstStyleID, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
     {
         for (byte style = 1; style <= keys.Length; style++)
             for (byte colour = 1; colour <= Colours; colour++)
-                yield return new((byte)(firstStyleGroupID + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
+                yield return new((byte)(firstStyleID + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
                     $"{texture}V{style}_Colour{colour}", Key(keys[style - 1]));
     }
 
@@ -78,13 +78,13 @@ public sealed class PortraitsDatabase
     }
 
     public sealed class PortraitsDBEntry(
-        byte groupID, byte parent, byte ownHeadShape, int level, string name, byte styleNumber, byte color,
+        byte groupID, byte parent, byte headShapeOrZero, int level, string name, byte styleNumber, byte color,
         PortraitManager.FeatureType type, Person.Gender gender, string texture, string localisedString)
         : IEqualityComparer<PortraitsDBEntry>
     {
         public byte GetGroupID() => groupID;
         public byte GetParent() => parent;
-        public byte GetCollection() => ownHeadShape;
+        public byte GetCollection() => headShapeOrZero;
 
         /// <summary>The age group of a head; 0 for all other parts.</summary>
         public int GetLevel() => level;

@@ -16,7 +16,7 @@ public sealed class ReferenceDatabases
 
 public sealed partial class Services
 {
-    private ReferenceDatabases? _peopleReferenceData;
+    private ReferenceDatabases? _peopleGenerationData;
 
-    public ReferenceDatabases PeopleReferenceData => _peopleReferenceData ??= new();
+    public ReferenceDatabases PeopleGenerationData => _peopleGenerationData ??= new();
 }

@@ -44,7 +44,7 @@ public class VIPManager(IVipMembership account)
 
     /// <summary>When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.</summary>
     public DateTime GetVIPExpirationTime() =>
-        account.MembershipItem is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
+        account.MembershipItem is { } token ? ServerTime.GetCorrectedLocalTimeOffset(VipMembershipRules.End(token.Expiration)) : DateTime.MinValue;
 
     public bool HasVIPToken() => account.MembershipItem != null && Now <= GetVIPExpirationTime();
     public bool HasLifetimeVIP() => GetVIPType() == VIPType.Gold_Infinite;
@@ -87,7 +87,7 @@ public class VIPManager(IVipMembership account)
     }, () => onFail?.Invoke());
 
     /// <summary>The VIP membership of another player, from tags such as SILVER_1767225600000.</summary>
-    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => VipAccountTags.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
+    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => VipTagSerializer.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
 
     private TimeSpan Left => GetVIPExpirationTime() - Now;
 }

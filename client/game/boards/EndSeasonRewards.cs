@@ -9,9 +9,9 @@ public sealed class EndSeasonRewards
 
     /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
-        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > DateCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
+        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
 
-    public static int CurrentWeek => DateCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
+    public static int CurrentWeek => DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
 
@@ -22,17 +22,17 @@ public sealed class EndSeasonRewards
         if (mIsRunning) return;
         mIsRunning = true;
         _requestedWeek = CurrentWeek;
-        var resumeNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+        var resumeNotifications = Game.instance.popupNotificationQueue.PauseAndGetResumeAction();
         BackendClient.Send(server => server.Season_GetResults(Request), reply =>
         {
             results = reply;
-            UpdateLeague(results.PlayerLeagueTier);
+            SetPlayerLeague(results.PlayerLeagueTier);
             var (queue, areRewardsAvailable) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
             if (areRewardsAvailable && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
-            FinishCheck(areRewardsAvailable);
-        }, () => FinishCheck(false), onError: _ => FinishCheck(false));
+            OnRewardCheckDone(areRewardsAvailable);
+        }, () => OnRewardCheckDone(false), onError: _ => OnRewardCheckDone(false));
 
-        void FinishCheck(bool hasRewards)
+        void OnRewardCheckDone(bool hasRewards)
         {
             mIsRunning = false;
             resumeNotifications();
@@ -40,7 +40,7 @@ public sealed class EndSeasonRewards
         }
     }
 
-    private static void UpdateLeague(string tier)
+    private static void SetPlayerLeague(string tier)
     {
         if (!Enum.TryParse<LeaderboardTier>(tier, out var league)) return;
         Game.instance.userDataManager.leaderboardLeague = league;
@@ -50,7 +50,7 @@ public sealed class EndSeasonRewards
     /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
     public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool blocksInput = true) => BackendClient.Send(server => server.Season_CollectRewards(Request), reply =>
     {
-        UpdateLeague(reply.PlayerLeagueTier);
+        SetPlayerLeague(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
         onDone(Payout.Apply(reply), reply);
     }, () => onDone(null, null), blocksInput);

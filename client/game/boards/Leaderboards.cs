@@ -99,7 +99,7 @@ public sealed class Leaderboards
     }
 
     /// <summary>Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.</summary>
-    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
+    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsOwnTeam: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
 
     /// <summary>
     /// Adds the player's row if it is missing. On a short leaderboard it becomes the last row.
@@ -108,7 +108,7 @@ public sealed class Leaderboards
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isHallOfFame = false)
     {
         var hasMaxRowCount = rows.Count >= MAX_RESULTS;
-        if (!rows.Exists(static row => row.IsPlayer)) rows.Add(own with { IsPlayer = true, IsShownBelowList = hasMaxRowCount || isHallOfFame, Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count });
+        if (!rows.Exists(static row => row.IsOwnTeam)) rows.Add(own with { IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame, Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count });
     }
 
     internal static LeaderboardTableEntry CreateRow(Entry entry)
@@ -123,7 +123,7 @@ public sealed class Leaderboards
     {
         if (tables[type].LastWeeksWinner is not { } winner) return null;
         var row = CreateRow(winner);
-        return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
+        return (row, row.IsOwnTeam ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
     }
 
     /// <summary>The player's row on a leaderboard; null if he hasn't scored, or for the friends' leaderboard, if he has no friends.</summary>
@@ -151,9 +151,9 @@ public sealed class Leaderboards
 
         // The hall of fame has no prizes of its own, so it shows those of the global leaderboard.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
-        var playerBracket = GetPlayerEntry(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
+        var playerPrize = GetPlayerEntry(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
-        return [.. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerBracket,
+        return [.. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerPrize,
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })];
     }
 
@@ -183,6 +183,6 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetEventEndTimeSpan();
         var now = ServerTime.GetCurrentServerTime();
-        return Career.DateCalculator.GetLeaderboardWeekStart(Career.DateCalculator.GetLeaderboardWeekIndex(now) + 1) - now;
+        return Career.DayAndWeekCalculator.GetLeaderboardWeekStart(Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(now) + 1) - now;
     }
 }

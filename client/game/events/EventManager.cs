@@ -88,7 +88,7 @@ public sealed class EventManager
         if (!HasUnclaimedPrize) return;
         var (userData, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var brackets = GetLeaderboardRewardTiers(userData.GetLastPlayedEventID())!;
-        var (resumeNotifications, version) = (queue.PauseNotifications(), userData.GetLastPlayedEventVerison());
+        var (resumeNotifications, version) = (queue.PauseAndGetResumeAction(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), playerCountReply =>
             {
@@ -156,7 +156,7 @@ public sealed class EventManager
         if (HasRaceLeftToday()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
         if (!IsRunningTomorrow || GetEventChampionshipData() is not { } championship) return null;
         var now = ServerTime.GetCurrentServerTime();
-        return DateCalculator.GetNextTimeSlot(DateCalculator.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
+        return DayAndWeekCalculator.GetNextTimeSlot(DayAndWeekCalculator.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
     }
 
     /// <summary>When the event starts; <see cref="DateTime.MinValue"/> if it is running or there is none.</summary>

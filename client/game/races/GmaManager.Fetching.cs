@@ -26,7 +26,7 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         // Hold other notifications back until the bans are loaded, so that a new ban is announced before the daily reward.
-        if (type != FetchType.VoteCounts) mResumeNotifications ??= Game.instance.popupNotificationQueue?.PauseNotifications();
+        if (type != FetchType.VoteCounts) mResumeNotifications ??= Game.instance.popupNotificationQueue?.PauseAndGetResumeAction();
         mFetching[(int)type] = true;
         switch (type)
         {

@@ -89,7 +89,7 @@ public sealed partial class GmaManager
 
     public void SetupCurrentPublicBanEvent()
     {
-        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
+        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now);
         if (mCurrentPublicBanEvent is not { } current) return;
         mPublicVoteOptions = mPublicVotesList.ElementAtOrDefault(current.WeekIndex)?.StratIds ?? [];
         SetupStrategyVoteTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
@@ -97,16 +97,16 @@ public sealed partial class GmaManager
 
     public void SetupCurrentT7BanEvent()
     {
-        mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
+        mCurrentT7BanEvent = Array.Find(mT7BanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now);
         mPlayerCanSelectT7Stat = false;
         mStateData[(int)BanType.T7].VoteState = VoteState.None;
         if (mCurrentT7BanEvent is { } current) SetupStrategyVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
     }
 
-    private void SetupStrategyVoteTimes(BanType kind, BanEvent ban, long secondsFromVoteCloseToBanEnd)
+    private void SetupStrategyVoteTimes(BanType kind, BanEvent strategyBanEvent, long secondsFromVoteCloseToBanEnd)
     {
         var state = mStateData[(int)kind];
-        (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(ban.BanVoteOpenTime), ToLocalTime(ban.BanEndTime));
+        (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(strategyBanEvent.BanVoteOpenTime), ToLocalTime(strategyBanEvent.BanEndTime));
         state.VoteCloseTime = state.VoteTickTime.AddSeconds(-secondsFromVoteCloseToBanEnd);
         SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
     }
@@ -125,7 +125,7 @@ public sealed partial class GmaManager
         if (state == VoteState.PostVoting) mPlayerCanSelectT7Stat = false;
         if (state == VoteState.InVoting)
         {
-            mNextT7BanEvent = Array.FindLast(mT7BanEvents, ban => ban != mCurrentT7BanEvent && ToLocalTime(ban.BanEndTime) > Now);
+            mNextT7BanEvent = Array.FindLast(mT7BanEvents, strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now);
             CheckCanSelectStratToBan();
         }
         T7VoteStateChanged?.Invoke(state);
@@ -143,7 +143,7 @@ public sealed partial class GmaManager
         switch (state.VoteState)
         {
             case VoteState.PreVoting when Now > state.VoteOpenTime && !IsFetchingData:
-                if (kind == BanType.Public || Array.Exists(mT7BanEvents, ban => ban != mCurrentT7BanEvent && ToLocalTime(ban.BanEndTime) > Now))
+                if (kind == BanType.Public || Array.Exists(mT7BanEvents, strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now))
                     SetBanState(kind, VoteState.InVoting);
                 else Tick(kind, true);
                 break;
@@ -153,9 +153,9 @@ public sealed partial class GmaManager
                 {
                     Array.Clear(mPublicVoteCounts);
                     mVoteCasted = null;
-                    Tick(kind, !Array.Exists(mPublicBanEvents, ban => ToLocalTime(ban.BanEndTime) > Now));
+                    Tick(kind, !Array.Exists(mPublicBanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now));
                 }
-                else Tick(kind, !IsValid(Array.Find(mT7BanEvents, ban => ToLocalTime(ban.BanEndTime) > Now)));
+                else Tick(kind, !IsValid(Array.Find(mT7BanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now)));
                 break;
         }
     }
@@ -184,8 +184,8 @@ public sealed partial class GmaManager
 
     // ---- Banned strategies ----
 
-    private static bool IsValid(PublicBanEvent? ban) => ban is { BannedPublicStratId.Length: > 0 };
-    private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, strategyBan => strategyBan.BannedStratId is { Length: > 0 });
+    private static bool IsValid(PublicBanEvent? strategyBanEvent) => strategyBanEvent is { BannedPublicStratId.Length: > 0 };
+    private static bool IsValid(T7BanEvent? strategyBanEvent) => strategyBanEvent is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(strategyBanEvent.BannedT7Strats, strategyBan => strategyBan.BannedStratId is { Length: > 0 });
 
     public void CalculateCombinedBannedStrats()
     {
@@ -224,8 +224,8 @@ public sealed partial class GmaManager
     public TimeSpan GetVoteOpenCountdown(BanType kind) => mStateData[(int)kind].VoteOpenTime - Now;
     public TimeSpan GetVoteCloseCountdown(BanType kind) => mStateData[(int)kind].VoteCloseTime - Now;
     public TimeSpan GetVoteTickCountdown(BanType kind) => mStateData[(int)kind].VoteTickTime - Now;
-    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => GetCurrentStrategyBan(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
-    private BanEvent? GetCurrentStrategyBan(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
+    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => GetThisWeeksStrategyBans(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
+    private BanEvent? GetThisWeeksStrategyBans(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
 
     public string GetPublicVoteOption(int i) => mPublicVoteOptions.ElementAtOrDefault(i) ?? "";
     public int GetPublicVoteCount(int i) => mPublicVoteCounts[i];
@@ -285,7 +285,7 @@ public sealed partial class GmaManager
     public void SetBanObserved(BanType kind)
     {
         mPlayerGmaData ??= new();
-        var end = GetCurrentStrategyBan(kind)?.BanEndTime ?? 0;
+        var end = GetThisWeeksStrategyBans(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
         BackendClient.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
@@ -317,9 +317,9 @@ public sealed partial class GmaManager
         QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithStrategyBansByVote, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
         QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithStrategyBansByTeams, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
-        void QueueNotification(NotificationType type, int from, bool isValidBan, long lastSeenBanEndTime, BanEvent? ban)
+        void QueueNotification(NotificationType type, int from, bool hasBannedStrategies, long endOfLastSeenBan, BanEvent? strategyBanEvent)
         {
-            if (isValidBan && Series >= from && ban!.BanEndTime != lastSeenBanEndTime && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
+            if (hasBannedStrategies && Series >= from && strategyBanEvent!.BanEndTime != endOfLastSeenBan && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
         }
     }
 }

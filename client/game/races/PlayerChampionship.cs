@@ -7,8 +7,8 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 /// </summary>
 public sealed class PlayerChampionship
 {
-    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.EndGameWelcomeDueKey;
-    public static string HAS_SHOWN_END_GAME => PreferenceKeys.EndGameWelcomeShownKey;
+    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.WelcomeToEndgameDueKey;
+    public static string HAS_SHOWN_END_GAME => PreferenceKeys.WelcomeToEndgameShownKey;
 
     private PlayerChampionshipData? mChampionshipData;
     private PlayfabPlayerChampionshipResult? mPlayfabResult;

@@ -53,12 +53,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public TournamentNotifyState notifyState { get; private set; }
     public bool isNotifySet => notifyState == TournamentNotifyState.Set;
     public bool isNotifyActive => notifyState != TournamentNotifyState.NotSet;
-    public bool isNotifyTimeOld => Now > NotifiedRaceStartTime;
+    public bool isNotifyTimeOld => Now > StartTimeOfAnnouncedRace;
     public bool isNotifyTimeUpcoming => Now < mNotifyRaceTime;
-    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifiedRaceStartTime;
+    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < StartTimeOfAnnouncedRace;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime NotifiedRaceStartTime => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime StartTimeOfAnnouncedRace => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
@@ -138,7 +138,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static DateTime GetNextStartTime(int seconds, out int slot)
     {
-        (var start, slot) = DateCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
+        (var start, slot) = DayAndWeekCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
         return ServerTime.GetCorrectedLocalTimeOffset(start);
     }
 
@@ -218,10 +218,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private bool HasStartTimePassed(DateTime start) => mWasClockSetBack || Now >= start;
 
-    private void UpdateNextStartTime(GameModes mode, Action updateStartTime, Action? onUpdated, string logText)
+    private void UpdateNextStartTime(GameModes mode, Action scheduleNextRace, Action? onUpdated, string logText)
     {
         if (queuedMode == mode && !mWasClockSetBack) GoToRace();
-        updateStartTime();
+        scheduleNextRace();
         if (queuedMode == mode) ScheduleRaceCountdown();
         Debug.Log($"{logText} - next race {nextRaceIndex}");
         onUpdated?.Invoke();

@@ -7,8 +7,8 @@ public sealed class SeriesManager
     private SeriesAndChampionshipDataAsset? mData;
     private int mFinalSeriesId = int.MinValue;
 
-    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>> DriversByUnlockSeriesAndClass = [];
-    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>> StrategiesByUnlockSeriesAndClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>> DriverUnlocksBySeriesAndClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>> StrategyUnlocksBySeriesAndClass = [];
 
     public IReadOnlyList<SeriesData> series => mData?.Series ?? [];
 
@@ -55,8 +55,8 @@ public sealed class SeriesManager
 
     public SeriesAwards? GetSeriesAwards(int id) => mData?.SeriesAwards.Find(entry => entry.Id == id);
 
-    public void AddDriverUnlockedByClass(DriverBalanceData driver) => Add(DriversByUnlockSeriesAndClass, driver);
-    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) => Add(StrategiesByUnlockSeriesAndClass, strategy);
+    public void AddDriverUnlockedByClass(DriverBalanceData driver) => Add(DriverUnlocksBySeriesAndClass, driver);
+    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) => Add(StrategyUnlocksBySeriesAndClass, strategy);
 
     private void Add<T>(Dictionary<int, Dictionary<ChampionshipClass, List<T>>> map, T card) where T : BalanceData
     {
@@ -79,15 +79,15 @@ public static class SeriesAndChampionshipExtensions
         public Sprite? GetTrophySprite() => Atlases.GetSprite(AtlasManager.Atlas.Trophies, series.TrophyID);
 
         public List<DriverBalanceData>? GetDriversUnlockedAtClass(ChampionshipClass championshipClass) =>
-            Ladder.DriversByUnlockSeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
+            Ladder.DriverUnlocksBySeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
         public List<StrategyBalanceData>? GetStrategiesUnlockedAtClass(ChampionshipClass championshipClass) =>
-            Ladder.StrategiesByUnlockSeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
+            Ladder.StrategyUnlocksBySeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
         public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass championshipClass) => series.GetDriversUnlockedAtClass(championshipClass)?.Count ?? 0;
         public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass championshipClass) => series.GetStrategiesUnlockedAtClass(championshipClass)?.Count ?? 0;
-        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.DriversByUnlockSeriesAndClass);
-        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.StrategiesByUnlockSeriesAndClass);
+        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.DriverUnlocksBySeriesAndClass);
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.StrategyUnlocksBySeriesAndClass);
     }
 
     extension(ChampionshipData championship)

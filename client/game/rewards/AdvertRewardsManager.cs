@@ -12,11 +12,11 @@ public sealed class AdvertRewardsManager
 
     public void ProcessPlayerTitleData() => playerData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.AD_REWARD_DATA, new PlayerAdvertRewardsData());
 
-    private DateTime ResetTime => playerData is { nextResetTimeUTCMS: > 0 and var next } ? ServerTime.GetCorrectedLocalTimeOffset(next) : DateTime.MinValue;
+    private DateTime NextRewardResetTime => playerData is { nextResetTimeUTCMS: > 0 and var next } ? ServerTime.GetCorrectedLocalTimeOffset(next) : DateTime.MinValue;
 
-    public bool IsResetComplete() => ResetTime != DateTime.MinValue && Services.Current.Clock.UtcNow >= ResetTime;
-    public bool IsResetting() => Services.Current.Clock.UtcNow < ResetTime;
-    public DateTime GetResetTime() => ResetTime;
+    public bool IsResetComplete() => NextRewardResetTime != DateTime.MinValue && Services.Current.Clock.UtcNow >= NextRewardResetTime;
+    public bool IsResetting() => Services.Current.Clock.UtcNow < NextRewardResetTime;
+    public DateTime GetNextRewardResetTime() => NextRewardResetTime;
     public int GetNextAdIndex() => playerData == null || IsResetComplete() ? 0 : playerData.adIndex;
 
     public static RetentionRewardDataEntry? TryGetAdvertRewardDataEntry(int index) =>

@@ -40,7 +40,7 @@ public sealed class DailyLoginManager
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
-        var onReply = Game.instance.popupNotificationQueue.PauseNotifications() + onDone;
+        var onReply = Game.instance.popupNotificationQueue.PauseAndGetResumeAction() + onDone;
         BackendClient.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;

@@ -29,7 +29,7 @@ public static class PayoutAnimation
         // If several rewards are shown, let each icon start at the label that shows its amount.
         List<(Node Node, Label Label)> places =
             [.. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)), .. amountLabels.Select(static label => (label.Node, label))];
-        var balanceChanges = paid.ConvertAll(one =>
+        var balanceAnimations = paid.ConvertAll(one =>
         {
             var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
             var count = DisplayedBalance.OfCurrency(one.Type).AnimateGain(one.Amount, one.Icon, place.Node ?? from);
@@ -37,7 +37,7 @@ public static class PayoutAnimation
             return count;
         });
         GameAccessForUI.Current.PlaySound("rewardingJingle");
-        readyNavigationBars.Run(WaitForBalanceChanges(balanceChanges, then));
+        readyNavigationBars.Run(WaitForBalanceChanges(balanceAnimations, then));
     }
 
     private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
@@ -65,9 +65,9 @@ public static class PayoutAnimation
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    private static IEnumerator<Wait> WaitForBalanceChanges(List<WalletAmountAnimation> balanceChanges, Action? then)
+    private static IEnumerator<Wait> WaitForBalanceChanges(List<WalletAmountAnimation> balanceAnimations, Action? then)
     {
-        while (!balanceChanges.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
+        while (!balanceAnimations.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
         // Skip the callback if the game has been restarted meanwhile.
         if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
     }

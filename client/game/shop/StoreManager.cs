@@ -166,10 +166,10 @@ public sealed class StoreManager
     }
 
     /// <summary>Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.</summary>
-    private void OfferNewPrice(StoreItem previousItem, Action<Payout>? onBought)
+    private void OfferNewPrice(StoreItem itemAtOldPrice, Action<Payout>? onBought)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (GetStoreItem(previousItem.itemId) is not { } item || item.price == previousItem.price || !StoreItemAvailability.IsAvailable(item))
+        if (GetStoreItem(itemAtOldPrice.itemId) is not { } item || item.price == itemAtOldPrice.price || !StoreItemAvailability.IsAvailable(item))
         {
             GenericConfirmationDialogBox.ShowMessage(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
             return;

@@ -80,11 +80,11 @@ public sealed class UpsellManager
     /// </summary>
     public Sections GetUpsellSection(bool isGameStart)
     {
-        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } offeredItemTypeGroups) return Sections.Count;
+        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } offerPriorities) return Sections.Count;
         for (var attempt = 0; attempt < MaxOfferSearchAttempts; attempt++)
         {
-            mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % offeredItemTypeGroups.Count;
-            var group = offeredItemTypeGroups[mUpsellData.lastUpsellIndex];
+            mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % offerPriorities.Count;
+            var group = offerPriorities[mUpsellData.lastUpsellIndex];
             RandomSource.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
             foreach (var section in group.SelectMany(type => StoreSectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
                 if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreItemAvailability.Available(section).Any()) return section;

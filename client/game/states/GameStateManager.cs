@@ -124,7 +124,7 @@ public sealed class GameStateManager
     private static void CleanUpAfterRace()
     {
         // Let animations follow the frame time again. During a race, they follow its simulation steps.
-        Services.Current.RaceStepSeconds = null;
+        Services.Current.RaceSimulationStepSeconds = null;
         Services.Current.Audio?.StopCarsAmbience();
         // Report how the race went before the race's data is cleared below.
         TallyhornManager.OnMatchEnd();

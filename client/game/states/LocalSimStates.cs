@@ -144,7 +144,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
 
     public float mTyreSelectTime { get; private set; } = 20;
 
-    public QualifyingMapCars MapCars { get; } = new();
+    public QualifyingMapCars CarsOnMap { get; } = new();
     public float GetPercentTime() => Math.Clamp(Math.Max(mTyreSelectTime - mStateTime, 0) / mTyreSelectTime, 0, 1);
 
     public override void OnEnter(bool fromSave)
@@ -152,21 +152,21 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         base.OnEnter(fromSave);
         mGeneratingQualificationData = mHasChosenTyres = false;
         mTyreSelectTime = TyreChoiceSeconds;
-        MapCars.CreateQualifyingVisuals();
+        CarsOnMap.CreateQualifyingVisuals();
         LocalSim.FetchTeamRaceStats();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        MapCars.DestroyQualifyingVisuals();
+        CarsOnMap.DestroyQualifyingVisuals();
     }
 
     public override void Update()
     {
         base.Update();
         if (CancelIfTeamsFailedToLoad()) return;
-        MapCars.Update();
+        CarsOnMap.Update();
         if (IsTyreChoiceTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitingTimeDivisor : 1);
         var remaining = mTyreSelectTime - mStateTime;
         ShowSecondsLeft(remaining);

@@ -45,8 +45,8 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     /// returns to the home screen. If the match has ended without him or has moved to another server, the game restarts,
     /// and then shows the result or takes him back into the match.
     /// </summary>
-    /// <param name="isUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
-    public void LeaveIfMatchIsOver(bool isUnknownToServer)
+    /// <param name="isMatchUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
+    public void LeaveIfMatchIsOver(bool isMatchUnknownToServer)
     {
         if (Clock.RealTime < _nextMatchQueryTime) return;
         // Send no second request before the backend has answered the first one. The first one is repeated anyway until the
@@ -57,7 +57,7 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
             ScheduleNextQuery();
             if (HasLeftPhase) return;
             if (hasFeeToRefund) ShowHomeScreen();
-            else if (isUnknownToServer) App.instance.RestartGame(false, true);
+            else if (isMatchUnknownToServer) App.instance.RestartGame(false, true);
             else MultiplayerReconnect.FindMatchServer(address =>
             {
                 if (!HasLeftPhase && !MultiplayerClient.instance.network.IsCurrentServer(address)) App.instance.RestartGame(false, true);
@@ -144,7 +144,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 
     private bool mIsReady, mIsTimeUp;
 
-    public QualifyingMapCars MapCars { get; } = new();
+    public QualifyingMapCars CarsOnMap { get; } = new();
 
     private static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     private static MultiplayerSetupManager Setup => MultiplayerClient.instance.managers.setupManager;
@@ -159,20 +159,20 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         mIsReady = mIsTimeUp = false;
         Setup.SetState(MPManagerSetupState.SetupRace);
         StartConnectionCheck();
-        MapCars.CreateQualifyingVisuals();
+        CarsOnMap.CreateQualifyingVisuals();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        MapCars.DestroyQualifyingVisuals();
+        CarsOnMap.DestroyQualifyingVisuals();
         StopConnectionCheck();
     }
 
     public override void Update()
     {
         base.Update();
-        MapCars.Update();
+        CarsOnMap.Update();
         ShowTimeLeft();
         // If the player lets the time run out, he starts on the tyres that are selected.
         if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < MinSecondsLeftToChooseTyres && UI?.currentScreen is ITyreChoiceScreen)

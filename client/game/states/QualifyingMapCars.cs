@@ -1,7 +1,7 @@
 /// <summary>A game state that shows qualifying: a disc for each car laps the map of the circuit until the time is up.</summary>
 public interface IQualifyingGameState
 {
-    QualifyingMapCars MapCars { get; }
+    QualifyingMapCars CarsOnMap { get; }
 
     /// <summary>The share of qualifying that is left, from 1 to 0.</summary>
     float GetPercentTime();

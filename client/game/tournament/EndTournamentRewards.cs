@@ -22,14 +22,14 @@ public sealed class EndTournamentRewards
     {
         if (mIsRunning) return;
         (mIsRunning, mNextCheckTime) = (true, DateTime.MaxValue);
-        var resumeNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+        var resumeNotifications = Game.instance.popupNotificationQueue.PauseAndGetResumeAction();
         BackendClient.Send(server => server.Tournament_GetResults(), reply =>
         {
             results = reply;
             if (reply.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mNextCheckTime = Services.Current.Clock.UtcNow.AddSeconds(Pause);
             if (reply.RewardsToCollect != EndSeasonRewardsStatus.Available)
             {
-                FinishCheck(false);
+                OnRewardCheckDone(false);
                 return;
             }
             // Load the leaderboards first, because the prizes are shown next to the player's row. Notify him even if loading fails.
@@ -37,11 +37,11 @@ public sealed class EndTournamentRewards
             {
                 var queue = Game.instance.popupNotificationQueue;
                 if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward);
-                FinishCheck(true);
+                OnRewardCheckDone(true);
             });
-        }, () => FinishCheck(false));
+        }, () => OnRewardCheckDone(false));
 
-        void FinishCheck(bool hasPrize)
+        void OnRewardCheckDone(bool hasPrize)
         {
             mIsRunning = false;
             resumeNotifications();

@@ -16,14 +16,14 @@ public sealed class TournamentLeaderboards
     public Board FriendsLeaderboardOfPreviousTournament { get; private set; } = new();
 
     /// <summary>The ID of the tournament to which <see cref="NewestLeaderboard"/> belongs.</summary>
-    private int mNewestLeaderboardTournamentID;
+    private int mTournamentIdOfNewestLeaderboard;
 
     /// <summary>
     /// Whether pages show <see cref="NewestLeaderboard"/> and not <see cref="PreviousLeaderboard"/>.
     /// During a tournament, they show the newest. Between two tournaments, they show the leaderboard of
     /// the one that has ended. This is the newest until the next tournament's leaderboard has been loaded.
     /// </summary>
-    private bool ShouldShowNewestLeaderboard => Game.instance.tournamentManager is { TournamentActive: true } || mNewestLeaderboardTournamentID < Game.instance.tournamentManager.TournamentID;
+    private bool ShouldShowNewestLeaderboard => Game.instance.tournamentManager is { TournamentActive: true } || mTournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => ShouldShowNewestLeaderboard ? NewestLeaderboard : PreviousLeaderboard;
     public Board ShownFriendsLeaderboard => ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
     public bool isRunning => mRequests.isRunning;
@@ -44,8 +44,8 @@ public sealed class TournamentLeaderboards
         mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
-            if (reply.Version == mNewestLeaderboardTournamentID + 1) (PreviousLeaderboard, FriendsLeaderboardOfPreviousTournament) = (NewestLeaderboard, Friends);
-            (NewestLeaderboard, mNewestLeaderboardTournamentID) = (current, reply.Version);
+            if (reply.Version == mTournamentIdOfNewestLeaderboard + 1) (PreviousLeaderboard, FriendsLeaderboardOfPreviousTournament) = (NewestLeaderboard, Friends);
+            (NewestLeaderboard, mTournamentIdOfNewestLeaderboard) = (current, reply.Version);
             FetchPlayerEntry(current, null);
             FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;

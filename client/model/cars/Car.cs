@@ -50,8 +50,8 @@ public sealed class Car
         driver?.GetAllTraitIDs(ids);
         var car = new RaceCar
         {
-            Driver = driver?.data ?? NoDriver, StatUpgrades = driver?.state.Stats ?? new int[6], DriverTraitIds = [.. ids],
-            StrategyTraitId = strategy?.traitID ?? 0, StrategyCardID = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
+            Driver = driver?.data ?? NoDriver, DriverStatIncreases = driver?.state.Stats ?? new int[6], DriverTraitIds = [.. ids],
+            StrategyCardTraitId = strategy?.traitID ?? 0, StrategyCardID = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
             PartsPerformance = mTeam.GetPartsStat(CarStat.Performance, carIndex),
             PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex), PitTime = pitTime,
         };

@@ -67,7 +67,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         foreach (var cachedTrait in mTraitCache)
         {
             var trait = (RaceTraitSim)cachedTrait;
-            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } matchingBonus)
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(bonusAndValue => bonusAndValue.first == bonus) is { } matchingBonus)
                 list.Add(new(trait.GetUITrait(), (int)matchingBonus.second));
         }
     }
@@ -80,7 +80,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         foreach (var cachedTrait in mTraitCache)
         {
             var trait = (RaceTraitSim)cachedTrait;
-            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } matchingBonus) sum += (int)matchingBonus.second;
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(bonusAndValue => bonusAndValue.first == bonus) is { } matchingBonus) sum += (int)matchingBonus.second;
         }
         return sum;
     }

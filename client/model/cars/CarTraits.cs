@@ -71,7 +71,7 @@ public sealed class CarTraits(Car car)
     public void SetCompoundForCar(Compound compound) => carRaceTraits!.SetTyreCompound(compound);
 
     public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMateBonusType) =>
-        (own, teamMateBonusType) = (StatsTraitBonus.GetBonusTypeForDriverStat(stat), StatsTraitBonus.GetBonusTypeForTeamMateStat(stat));
+        (own, teamMateBonusType) = (StatsTraitBonus.GetBonusTypeForDriverStat(stat), StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat));
 
     public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.GetBonusTypeForCarStat(stat);
 }
@@ -114,7 +114,7 @@ public sealed class CarStatsTraits
     }
 
     public int GetStatsTraitModifier(DriverStat stat) =>
-        SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.GetBonusTypeForTeamMateStat(stat));
+        SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat));
 
     public int GetStatsTraitModifier(CarStat stat) => SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForCarStat(stat));
     public int GetTraitsModifierInt(BonusType bonus) => SumBonusesOfThisCar(bonus);
@@ -133,7 +133,7 @@ public sealed class CarStatsTraits
         List(statsTraits, mCar, list, trait =>
             (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
         List(otherCarTraits, mTeammate, list, trait =>
-            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForTeamMateStat(stat)) - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
+            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat)) - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
     }
 
     public void GetUIAllStatsModifiers(List<TraitModifiers> list)

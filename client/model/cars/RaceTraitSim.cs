@@ -10,8 +10,8 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
 
     // ---- Now, in the race ----
 
-    public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outIsActive) =>
-        FindBonusValue(mToggleBonuses, inBonus, out outIsActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+    public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outIsToggledOn) =>
+        FindBonusValue(mToggleBonuses, inBonus, out outIsToggledOn, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
     public bool GetModifierBonus(RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
         FindBonusValue(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
@@ -97,14 +97,14 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
     public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
         && (mBinaryConditions ?? []).TrueForAll(condition => (GetDryCompound(condition.first) == compound) == condition.second);
 
-    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen carOrCompound,
+    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen raceSituation,
         Func<RaceTraitSim, TWhen, bool> areConditionsMet) where TValue : struct
     {
         value = default;
         foreach (var bonus in bonuses ?? [])
         {
             if (bonus.first != bonusType) continue;
-            if (!areConditionsMet(trait, carOrCompound)) return false;
+            if (!areConditionsMet(trait, raceSituation)) return false;
             value = bonus.second;
             return true;
         }

@@ -12,10 +12,10 @@ public sealed partial class DriverInventoryItem
 
     public BaseTrait? GetPermanentTrait() => Game.instance.traitManager.GetTrait(permanentTrait);
 
-    private IEnumerable<TemporaryTrait> GetActiveTemporaryTraits(bool includesTraitsInAllCareers = true)
+    private IEnumerable<TemporaryTrait> GetActiveTemporaryTraits(bool includesTraitsFromConfig = true)
     {
         var now = ServerTime.GetCurrentServerTime();
-        var traits = includesTraitsInAllCareers ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
+        var traits = includesTraitsFromConfig ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
         return traits.Where(trait => trait.IsActive(now));
     }
 
@@ -62,20 +62,20 @@ public sealed partial class DriverInventoryItem
 
     // ---- Contract ----
 
-    public bool contractRunOut => !DriverRules.IsUnderContract(mState);
+    public bool contractRunOut => !DriverCareerRules.IsUnderContract(mState);
     public int contractSignCost => data.SigningCost;
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
-    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.careerBalancingTables, itemId, mState);
+    public int GetContractRenewalCost() => mData == null ? 0 : DriverCareerRules.GetRenewalCost(Title.careerBalancingTables, itemId, mState);
 
     /// <summary>
     /// The price of a renewal. A team that can't afford it, even by changing its tokens into
     /// money, pays what it has left, because without drivers it couldn't earn anything.
     /// </summary>
-    private int RenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
+    private int AffordableRenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
 
-    private bool DoesDriverAcceptLowerPrice => contractRunOut && RenewalPrice < contractRenewalCost;
+    private bool DoesDriverAcceptLowerPrice => contractRunOut && AffordableRenewalPrice < contractRenewalCost;
 
     public bool willRenewContract => mState.IsWillingToRenewContract || DoesDriverAcceptLowerPrice;
 
@@ -86,7 +86,7 @@ public sealed partial class DriverInventoryItem
     /// What the player pays to renew the driver's contract. The price is updated until he
     /// pays, because a team that is short of money only pays what it has left.
     /// </summary>
-    public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = RenewalPrice, recalculateTransaction = () => renewalPurchase };
+    public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = AffordableRenewalPrice, recalculateTransaction = () => renewalPurchase };
 
     /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
@@ -117,9 +117,9 @@ public sealed partial class DriverInventoryItem
     /// Whether the driver has accepted an offer, and the player still has to choose his car. Also checks the offer, because in
     /// older careers <see cref="inHiringState"/> can still be set although the driver has refused a later offer.
     /// </summary>
-    public bool hasAcceptedOfferButNoCar => inHiringState && (offerRatingAndTerms.Count == 0 || dealOfferValue >= requiredOfferValue);
+    public bool isWaitingForCarAssignment => inHiringState && (encodedContractOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
 
-    public IReadOnlyList<int> offerRatingAndTerms => mState.DealOffer;
+    public IReadOnlyList<int> encodedContractOffer => mState.DealOffer;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
     public int dealOfferCarQuality => mState.DealOffer[1];
     public int dealOfferContractCost => mState.DealOffer[2];

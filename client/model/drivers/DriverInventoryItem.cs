@@ -27,7 +27,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        LoadCardData();
+        LoadDriverBalanceData();
         mState = DriverCardState.Read(item.CustomData);
         mState.ContractRaceCount ??= Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength();
         mFreeAgentTraits = new();
@@ -38,7 +38,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        LoadCardData();
+        LoadDriverBalanceData();
         mState.Stats = new int[StatCount];
     }
 
@@ -48,7 +48,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         Set(item_id);
     }
 
-    private void LoadCardData()
+    private void LoadDriverBalanceData()
     {
         mType = InventoryItemType.Driver;
         mData = Game.instance.balanceDataManager.GetDriverBalanceData(mItemId);
@@ -115,7 +115,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     }
 
     public void SetXP(int xp) => mState.XP = xp;
-    public void SetContractRaceCount(int races) => mState.ContractRaceCount = races;
+    public void SetRemainingContractRaceCount(int races) => mState.ContractRaceCount = races;
     public void DecreaseContractRaceCount() => mState.ContractRaceCount--;
 
     // ---- Team ----

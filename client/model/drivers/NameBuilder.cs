@@ -95,7 +95,7 @@ public sealed class NameBuilder
     public void GenerateName(EngineerCreationData? person)
     {
         if (person == null) return;
-        GetNameFile(Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
+        GetNameFile(Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
         if (mNames == null)
         {
             Debug.LogWarning($"There are no names for the nationality {person.Nationality}");

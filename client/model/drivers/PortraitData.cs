@@ -9,7 +9,7 @@ public sealed class PortraitData
     private readonly byte[] mPortraitCode = new byte[(int)PortraitCodeIndex.Count];
     private readonly Entry?[] mDBEntries = new Entry?[(int)PortraitCodeIndex.Count];
 
-    private static ReferenceDatabases PeopleReferenceData => Services.Current.PeopleReferenceData;
+    private static ReferenceDatabases PeopleGenerationData => Services.Current.PeopleGenerationData;
 
     public byte[] code => mPortraitCode;
     public Entry? head { get => Part(PortraitCodeIndex.Head); set => mDBEntries[(int)PortraitCodeIndex.Head] = value; }
@@ -30,34 +30,34 @@ public sealed class PortraitData
     public void SetCode(ReadOnlySpan<byte> code)
     {
         code[..Math.Min(code.Length, mPortraitCode.Length)].CopyTo(mPortraitCode);
-        PeopleReferenceData.portraitManager.PopulatePortraitData(this);
+        PeopleGenerationData.portraitManager.PopulatePortraitData(this);
     }
 
     public void SetFeature(PortraitCodeIndex index, byte value)
     {
         mPortraitCode[(int)index] = value;
-        PeopleReferenceData.portraitManager.PopulatePortraitData(this);
+        PeopleGenerationData.portraitManager.PopulatePortraitData(this);
     }
 
     public byte GetFeature(PortraitCodeIndex index) => mPortraitCode[(int)index];
 
     public void GenerateEngineerPortrait(EngineerCreationData person)
     {
-        var entry = PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality);
+        var entry = PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality);
         var nationality = entry?.nationality ?? new(Nationality.Country.Count, Nationality.Continent.Europe);
         GeneratePortrait(nationality, person.Age, (Person.Gender)person.Gender, isDriver: false, isFan: false);
     }
 
     public void RandomizePortrait() => GeneratePortrait(
-        PeopleReferenceData.nationalitiesDatabase.GetRandomNationality().nationality, RandomUtility.GetRandomInc(25, 59),
+        PeopleGenerationData.nationalitiesDatabase.GetRandomNationality().nationality, RandomUtility.GetRandomInc(25, 59),
         RandomUtility.GetCoinFlip() ? Person.Gender.Male : Person.Gender.Female, isDriver: true, isFan: false);
 
     public void RandomizeFanPortrait(Person.Gender gender) => GeneratePortrait(
-        PeopleReferenceData.nationalitiesDatabase.GetRandomNationality().nationality, RandomUtility.GetRandomInc(25, 48), gender, isDriver: true, isFan: true);
+        PeopleGenerationData.nationalitiesDatabase.GetRandomNationality().nationality, RandomUtility.GetRandomInc(25, 48), gender, isDriver: true, isFan: true);
 
     public void GeneratePortrait(Nationality nationality, int age, Person.Gender gender, bool isDriver, bool isFan)
     {
-        var manager = PeopleReferenceData.portraitManager;
+        var manager = PeopleGenerationData.portraitManager;
         var head = manager.GenerateHead(nationality);
         var hairColour = manager.GenerateHairColor(gender, age, head);
         SetCode(

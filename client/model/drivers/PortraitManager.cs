@@ -162,11 +162,11 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     public Entry? GetFirstEntry(FeatureType featureType, Person.Gender gender, int level) =>
         All(featureType, gender).FirstOrDefault(entry => entry.GetLevel() == level);
 
-    public Entry? GetSubPortraitEntry(byte parentEntryGroupID, Person.Gender gender, int level) =>
-        All().FirstOrDefault(entry => entry.BelongsToGroupID(parentEntryGroupID, gender, level));
+    public Entry? GetSubPortraitEntry(byte parentEntryID, Person.Gender gender, int level) =>
+        All().FirstOrDefault(entry => entry.BelongsToGroupID(parentEntryID, gender, level));
 
-    public void GetAllSubEntries(List<Entry> list, byte parentEntryGroupID, Person.Gender gender, int level) =>
-        Fill(list, All().Where(entry => entry.BelongsToGroupID(parentEntryGroupID, gender, level)));
+    public void GetAllSubEntries(List<Entry> list, byte parentEntryID, Person.Gender gender, int level) =>
+        Fill(list, All().Where(entry => entry.BelongsToGroupID(parentEntryID, gender, level)));
 
     public void GetAllPortraitEntries(
         FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list, IReadOnlyList<byte>? styleNumbersToIgnore = null,
@@ -193,7 +193,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     public void GetAllPortraitEntriesInGroup(byte group, Person.Gender gender, List<Entry> list) =>
         Fill(list, All().Where(entry => group != 0 && entry.GetGroupID() == group && entry.GetGender() == gender));
 
-    public void GetAllColourVariations(Entry entry, List<Entry> list, bool mustMatchGroupId) =>
+    public void GetAllColourVariations(Entry entry, List<Entry> list, bool mustHaveSameStyle) =>
         Fill(list, All(entry.GetType(), entry.GetGender()).Where(other => other.GetCollection() == entry.GetCollection()
-            && other.GetLevel() == entry.GetLevel() && (!mustMatchGroupId || other.GetGroupID() == entry.GetGroupID())));
+            && other.GetLevel() == entry.GetLevel() && (!mustHaveSameStyle || other.GetGroupID() == entry.GetGroupID())));
 }

@@ -9,7 +9,7 @@ public sealed class CustomEngineManager
 {
     private CustomEngineTechTree[]? mCustomEngineTechTrees;
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
-    private TournamentRosterData[]? mTournamentSettings;
+    private TournamentRosterData[]? mTournaments;
     private bool mUpdateBlocked;
     /// <summary>The ID of the tournament for which a new engine has already been requested.</summary>
     private int mLastRequestedTournamentID = -1;
@@ -20,10 +20,10 @@ public sealed class CustomEngineManager
     /// When the player pays to finish research at once, pages animate how its remaining time
     /// runs out. This value falls from 1 to 0 during the animation, and is 0 at any other time.
     /// </summary>
-    public static float RemainingInstantResearchAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mInstantResearchAnimationEndTime - Clock.RealTime) / InstantResearchAnimationSeconds);
+    public static float ResearchAnimationShareLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mInstantResearchAnimationEndTime - Clock.RealTime) / InstantResearchAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
-    public event Action? EngineChanged;
+    public event Action? CustomEngineUpdated;
 
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
@@ -48,7 +48,7 @@ public sealed class CustomEngineManager
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
     /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
-    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournamentSettings) = (null, null, null);
+    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournaments) = (null, null, null);
 
     // ---- This week's research tree ----
 
@@ -61,8 +61,8 @@ public sealed class CustomEngineManager
     public CustomEngineTechTree? GetCurrentTechTree()
     {
         mCustomEngineTechTrees ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
-        mTournamentSettings ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
-        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournamentSettings, CurrentOrNextTournament.RosterID);
+        mTournaments ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournaments, CurrentOrNextTournament.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
@@ -100,8 +100,8 @@ public sealed class CustomEngineManager
     /// <summary>The time at which the player's current custom engine expires.</summary>
     public static DateTime GetEngineExpiryTime() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentOrNextTournament.GlobalIndex);
 
-    public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } stepInProgress
-        ? ServerTime.GetCorrectedLocalTimeOffset(stepInProgress.EndTime) - Services.Current.Clock.UtcNow : null;
+    public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } researchInProgress
+        ? ServerTime.GetCorrectedLocalTimeOffset(researchInProgress.EndTime) - Services.Current.Clock.UtcNow : null;
 
     public static SKColor GetColour(int index) => CustomEngineColoursAsset.instance.GetColour(index);
 
@@ -135,7 +135,7 @@ public sealed class CustomEngineManager
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RemainingInstantResearchAnimationShare > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || ResearchAnimationShareLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);
@@ -167,17 +167,17 @@ public sealed class CustomEngineManager
     public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
     public void MarkEngineAsSeen(Action? onDone = null) => CallBackend(server => server.CustomEngine_MarkAsSeen(), onDone);
     public void ResetCustomEngine() => CallBackend(server => server.CustomEngine_Reset());
-    public void ResetCustomEngine(int tournamentID, int tournamentRosterID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = tournamentRosterID }), onDone);
+    public void ResetCustomEngine(int tournamentID, int tournamentSettingsID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = tournamentSettingsID }), onDone);
 
     private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendClient.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
-        BackendClient.UpdateMoneyAndTokens(name, result.MN, result.PT);
+        BackendClient.UpdateBalancesAfterCall(name, result.MN, result.PT);
         if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research);
         if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
         Game.instance.player.team.RefreshTraits();
         mUpdateBlocked = false;
         onDone?.Invoke();
-        EngineChanged?.Invoke();
+        CustomEngineUpdated?.Invoke();
     }, () => mUpdateBlocked = false, blocksInput: true, onError: onError);
 }

@@ -34,7 +34,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        LoadCardData();
+        LoadEngineBalanceData();
         mState = EngineCardState.Read(item.CustomData);
         mState.UpgradedTraitIndices.RemoveAll(index => index < 0 || index >= data.Traits.Count);
         SetupDefaultEngineModes();
@@ -52,10 +52,10 @@ public sealed class EngineInventoryItem : InventoryItem
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        LoadCardData();
+        LoadEngineBalanceData();
     }
 
-    private void LoadCardData()
+    private void LoadEngineBalanceData()
     {
         mType = InventoryItemType.Engine;
         mData = Game.instance.balanceDataManager.GetEngineBalanceData(mItemId);

@@ -70,7 +70,7 @@ public sealed class Headquarters
     public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
 
     public int GetUpgradeCost() => BalanceData.levelData[hqLevel - 1].UpgradeCost;
-    public int GetRushCost() => FactoryRushRules.GetHeadquartersRushPrice(BalancingTables, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
+    public int GetRushCost() => BuildTimeReductionRules.GetHeadquartersRushPrice(BalancingTables, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
     public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
 
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
@@ -85,5 +85,5 @@ public sealed class Headquarters
     // ---- Projects ----
 
     public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
-    public int GetProjectRushCost() => FactoryRushRules.GetProjectRushPrice(BalancingTables, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
+    public int GetProjectRushCost() => BuildTimeReductionRules.GetProjectRushPrice(BalancingTables, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
 }

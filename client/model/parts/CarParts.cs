@@ -76,6 +76,6 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
         return null;
     }
 
-    public bool HasImprovedPart() => FindPartImprovedByEngineer() != null;
+    public bool HasPartChosenForRepair() => FindPartImprovedByEngineer() != null;
     public bool HasPartsToImpove() => Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
 }

@@ -28,7 +28,7 @@ public sealed class PartsManager
     public void ProcessPlayerTitleData()
     {
         // On screens that show the effect of the engineer's work, show the part as if he had already improved it.
-        Part.StatBonusFromEngineer = GetEngineerBonusPreview;
+        Part.StatBonusFromEngineer = GetDisplayedEngineerBonus;
         if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
         {
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
@@ -37,7 +37,7 @@ public sealed class PartsManager
         else CallBackend(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
     }
 
-    private static int GetEngineerBonusPreview(CarStat stat)
+    private static int GetDisplayedEngineerBonus(CarStat stat)
     {
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen?.navBarSettings is not { showImprovedPartEffect: true }) return 0;
         var engineer = Game.IsActive() ? Game.instance.headquarters?.data?.Engineer : null;
@@ -58,9 +58,9 @@ public sealed class PartsManager
     {
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendClient.UpdateMoneyAndTokens(function, result.MN, result.PT);
+        BackendClient.UpdateBalancesAfterCall(function, result.MN, result.PT);
         if (result.carParts != null) SetPartsData(result.carParts);
-        if (result.recycled != null) CarPartUtility.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
+        if (result.recycled != null) CarPartInfo.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
         game.player.team.RefreshTraits();
         OnPartDataUpdated?.Invoke();
@@ -80,8 +80,8 @@ public sealed class PartsManager
     public int GetPartBuildCost(PartType part_type, int base_cost, int modifier = 0) => Math.Max(0, modifier + Bonuses.GetPartCost(base_cost, (int)part_type));
 
     public bool CanPlayerAffordAnyPartUpgrade() => partsData.PartBuilder.Exists(department =>
-        CarPartUtility.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
-        && CarPartUtility.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
+        CarPartInfo.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
+        && CarPartInfo.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
 
     /// <summary>The time until a part is finished; negative after that.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart partInProgress) => ServerTime.GetCorrectedLocalTimeOffset(partInProgress.EndTime) - Services.Current.Clock.UtcNow;
@@ -96,7 +96,7 @@ public sealed class PartsManager
         for (var i = 0; i < partsData.Building.Count; i++)
         {
             if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
-            if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.AnnouncedPartKeyPrefix}{i}") == $"{partInProgress.EndTime}") continue;
+            if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{i}") == $"{partInProgress.EndTime}") continue;
 
             // Don't notify a player who is looking at a page with his parts, because he sees there that the part is finished.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkFinishedPartAsSeen((PartType)i);
@@ -113,7 +113,7 @@ public sealed class PartsManager
     public void MarkFinishedPartAsSeen(PartType part)
     {
         unannouncedParts.Remove(part);
-        Preferences.SetText($"{PreferenceKeys.AnnouncedPartKeyPrefix}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
+        Preferences.SetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
         Preferences.Save();
     }
 

@@ -15,17 +15,17 @@ public sealed class OpponentTeam : Team
     private VIPStatus mVIPStatus = VIPStatus.NotVIP;
     private LiveryPropertiesEntry? mLiveryDataTeam;
 
-    public OpponentTeam(RSPPlayerData record, string assignedRivalID, SimulationTeamData? teamSimulationData)
+    public OpponentTeam(RSPPlayerData record, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
     {
         isBot = record.isBot;
         SetupLiveryFromItemId(DefaultLiveryID);
-        if (isBot) SetupBot(record, assignedRivalID);
+        if (isBot) SetupBot(record, idOfTeamsRival);
         mPlayerData = record;
         AddSimulationData(teamSimulationData);
     }
 
     /// <summary>Creates an opponent for a tutorial race from the race's configuration.</summary>
-    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string assignedRivalID, SimulationTeamData? teamSimulationData)
+    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
     {
         isBot = true;
         mPlayerData = record;
@@ -71,9 +71,9 @@ public sealed class OpponentTeam : Team
         if (isBot && ComputerTeams.TryParseTeamID(GetPlayfabID(), out _, out var computerTeamIndex)) teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
     }
 
-    private void SetupBot(RSPPlayerData record, string assignedRivalID)
+    private void SetupBot(RSPPlayerData record, string idOfTeamsRival)
     {
-        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID) + GetStableHash(assignedRivalID)));
+        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID) + GetStableHash(idOfTeamsRival)));
         var isRaceWithFriends = MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
         if (isRaceWithFriends) mBotName = RandomNameAsset.GetBotName();
         else
@@ -158,7 +158,7 @@ public sealed class OpponentTeam : Team
         {
             profileSelectionData = info.ProfileSelectionData;
             LiveryPropertiesEntry? eventLivery = null;
-            mLiveryDataTeam = CurrentEventRules.GetLiveryInEvent(mLiveryDataTeam, ref eventLivery);
+            mLiveryDataTeam = CurrentEventRules.GetOrCreateEventLivery(mLiveryDataTeam, ref eventLivery);
         }
     }
 

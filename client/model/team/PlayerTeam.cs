@@ -119,9 +119,9 @@ public sealed class PlayerTeam : Team
 
     // ---- The race ----
 
-    public void PrepareForSession(RSPPlayerData inPlayerData, string assignedRivalID, SimulationTeamData? teamSimulationData)
+    public void PrepareForSession(RSPPlayerData inPlayerData, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
     {
-        (mPlayerData, mRivalID) = (inPlayerData, assignedRivalID);
+        (mPlayerData, mRivalID) = (inPlayerData, idOfTeamsRival);
         // Restore the player's choice of tyres, in case he had already made it when he restarted the game.
         var results = Game.instance.sessionManager.eventResultsManager;
         (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (inPlayerData.car1TyreOption, inPlayerData.car2TyreOption);
@@ -151,7 +151,7 @@ public sealed class PlayerTeam : Team
     /// (<see cref="CarRenderManager.GetPlayerLiveryData"/>), because an event may lend the team other cars.
     /// </summary>
     public override LiveryPropertiesEntry? GetLiveryData() => CurrentEventRules.CanSelectTeam
-        ? CarRenderManager.instance.GetEventLivery() : CurrentEventRules.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
+        ? CarRenderManager.instance.GetEventLivery() : CurrentEventRules.GetOrCreateEventLivery(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
@@ -209,7 +209,7 @@ public static class CurrentEventRules
     /// car, the team gets the newest car that is allowed, painted in the colours of its own livery.
     /// </summary>
     /// <param name="eventLivery">The livery that was last created for the team. It is used again if it still fits.</param>
-    public static LiveryPropertiesEntry? GetLiveryInEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? eventLivery)
+    public static LiveryPropertiesEntry? GetOrCreateEventLivery(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? eventLivery)
     {
         if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;
         if (eventLivery?.ID == own.ID && eventLivery.VehicleID == newestVehicleID) return eventLivery;

@@ -135,7 +135,7 @@ public abstract class Team : ITeamValuesForTexts
     {
         if (mCars[carIndex].driver is not { } driver) return 0;
         if (driverStat == DriverStat.Overall) return driver.GetOverallStat(includeTraits, filterOutRaceTraits);
-        var stat = driverStat.ToDriverCardStat();
+        var stat = driverStat.ToBalanceDataStat();
         return includeTraits ? driver.GetStat(stat, filterOutRaceTraits) : driver.GetUnmodifiedStat(stat);
     }
 
@@ -163,7 +163,7 @@ public abstract class Team : ITeamValuesForTexts
         if (!includeTraits)
         {
             var car = team.Cars[carIndex];
-            (car.DriverTraitIds, car.EngineTraitIds, car.StrategyTraitId) = ([], [], 0);
+            (car.DriverTraitIds, car.EngineTraitIds, car.StrategyCardTraitId) = ([], [], 0);
         }
         return carStat switch
         {

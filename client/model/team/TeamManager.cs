@@ -26,10 +26,10 @@ public sealed class TeamManager
         // The player's team comes first, so that PLAYER_TEAM_INDEX is already set while the others are created.
         foreach (var record in records.OrderBy(record => record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
         {
-            var assignedRivalID = GetRivalIDFromArray(record.rivalTeamIndex, records);
+            var idOfTeamsRival = GetRivalIDFromArray(record.rivalTeamIndex, records);
             var teamSimulationData = Game.instance.championship.teams[record.playerTeamIndex];
-            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, assignedRivalID, teamSimulationData);
-            else AddOpponentTeam(record, assignedRivalID, teamSimulationData);
+            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, idOfTeamsRival, teamSimulationData);
+            else AddOpponentTeam(record, idOfTeamsRival, teamSimulationData);
         }
         FetchAllOpponentData();
         RefreshPlayerDeck();
@@ -60,16 +60,16 @@ public sealed class TeamManager
         Game.instance.sessionManager.SetSponsorObjective();
     }
 
-    public Team AddPlayerTeam(RSPPlayerData record, string assignedRivalID, SimulationTeamData? teamSimulationData)
+    public Team AddPlayerTeam(RSPPlayerData record, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
     {
         PLAYER_TEAM_INDEX = record.playerTeamIndex;
         var team = Game.instance.player.team;
-        team.PrepareForSession(record, assignedRivalID, teamSimulationData);
+        team.PrepareForSession(record, idOfTeamsRival, teamSimulationData);
         return mFrontendTeams[record.playerTeamIndex] = team;
     }
 
-    public Team AddOpponentTeam(RSPPlayerData record, string assignedRivalID, SimulationTeamData? teamSimulationData) =>
-        mFrontendTeams[record.playerTeamIndex] = new OpponentTeam(record, assignedRivalID, teamSimulationData);
+    public Team AddOpponentTeam(RSPPlayerData record, string idOfTeamsRival, SimulationTeamData? teamSimulationData) =>
+        mFrontendTeams[record.playerTeamIndex] = new OpponentTeam(record, idOfTeamsRival, teamSimulationData);
 
     private static string GetRivalIDFromArray(int index, RSPPlayerData[] records)
     {

@@ -39,8 +39,8 @@ public sealed class PlayWithFriends
     }
 
     /// <summary>Call when the player is no longer in a room.</summary>
-    /// <param name="isServerAlreadyInformed">Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.</param>
-    public void Reset(bool isServerAlreadyInformed = true)
+    /// <param name="isLeavingKnownToServer">Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.</param>
+    public void Reset(bool isLeavingKnownToServer = true)
     {
         var groupID = dataManager.GetGroupID();
         loginManager.Stop();
@@ -51,7 +51,7 @@ public sealed class PlayWithFriends
         invitesManager.GetInvitesSent().Clear();
         // Forget the host's tier, because he may have reached a higher one by the next time.
         Services.Current.LobbyHost = ("", 0);
-        if (isServerAlreadyInformed) return;
+        if (isLeavingKnownToServer) return;
         loginManager.ReportLeaving(groupID);
         // Delete the mark that the player is in this room. Otherwise the game would try to reconnect to it at the next start.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);

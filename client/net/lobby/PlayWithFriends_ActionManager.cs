@@ -10,12 +10,12 @@ public sealed class PlayWithFriends_ActionManager
     public readonly PlayWithFriends_StartRaceAction startRaceAction;
     public readonly PlayWithFriends_ReadyAction readyAction;
 
-    public PlayWithFriends_ActionManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager)
+    public PlayWithFriends_ActionManager(MultiplayerClient client, PlayWithFriends_LobbyManager inLobbyManager)
     {
-        lobbyManager = inManager;
-        (raceDetailsAction, lobbyOptionsAction) = (new(client, inManager), new(client, inManager));
-        (banAction, kickAction, leaveAction) = (new(client, inManager), new(client, inManager), new(client, inManager));
-        (startRaceAction, readyAction) = (new(client, inManager), new(client, inManager));
+        lobbyManager = inLobbyManager;
+        (raceDetailsAction, lobbyOptionsAction) = (new(client, inLobbyManager), new(client, inLobbyManager));
+        (banAction, kickAction, leaveAction) = (new(client, inLobbyManager), new(client, inLobbyManager), new(client, inLobbyManager));
+        (startRaceAction, readyAction) = (new(client, inLobbyManager), new(client, inLobbyManager));
     }
 
     private IEnumerable<PlayWithFriends_LobbyRequest> Actions => [raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction];
@@ -39,7 +39,7 @@ public sealed class PlayWithFriends_ActionManager
 public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
 {
     private readonly MultiplayerMessageLoop mLoop;
-    private bool mShouldSendAfterTeamSubmission;
+    private bool mShouldSendRequest;
 
     protected PlayWithFriends_LobbyManager LobbyManager { get; }
     protected long GroupID => LobbyManager.manager.dataManager.GetGroupID();
@@ -86,15 +86,15 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
 
     public virtual void Stop()
     {
-        mShouldSendAfterTeamSubmission = false;
+        mShouldSendRequest = false;
         mLoop.Stop();
     }
 
     /// <summary>Submits the player's team to the backend, and then starts this action. The race uses the team that was submitted last.</summary>
     protected void SubmitTeamAndSendRequest()
     {
-        mShouldSendAfterTeamSubmission = true;
-        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendAfterTeamSubmission) StartSending(); })) StartSending();
+        mShouldSendRequest = true;
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendRequest) StartSending(); })) StartSending();
     }
 }
 
@@ -191,17 +191,17 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 
     protected override bool TryFinishWithoutLogin()
     {
-        LeaveRoom(isServerAlreadyInformed: false);
+        LeaveRoom(isLeavingKnownToServer: false);
         return true;
     }
 
-    protected override void OnTimeout() => LeaveRoom(isServerAlreadyInformed: false);
+    protected override void OnTimeout() => LeaveRoom(isLeavingKnownToServer: false);
 
-    private void LeaveRoom(bool isServerAlreadyInformed = true)
+    private void LeaveRoom(bool isLeavingKnownToServer = true)
     {
         var (events, handler) = (LobbyManager.listener, mActionHandler);
         mActionHandler = null;
-        LobbyManager.manager.Reset(isServerAlreadyInformed);
+        LobbyManager.manager.Reset(isLeavingKnownToServer);
         events?.OnPlayerLeft(true, null);
         handler?.OnGroupLeaveComplete();
     }

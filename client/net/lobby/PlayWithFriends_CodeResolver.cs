@@ -22,7 +22,7 @@ public sealed class PlayWithFriends_CodeResolver
 
     public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.ServerLetterCount..] : "";
 
-    public PWFCodeResolverDataEntry? FindServerByRoomCodeEnding(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
+    public PWFCodeResolverDataEntry? FindServerByRoomCodeEnding(string roomCodeEnding) => mData == null ? null : Array.Find(mData.data, entry => entry.code == roomCodeEnding);
 
     /// <summary>
     /// Finds the server of a room. Asks the backend for the list of servers each time, because the

@@ -72,7 +72,7 @@ public sealed class PlayWithFriends_GroupManager
     }
 
     /// <summary>Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.</summary>
-    public void ForgetNameLookups() => mDataCache.ForgetMemberDataRequests();
+    public void CancelMemberNameRequests() => mDataCache.CancelPendingRequests();
 
     /// <param name="callback">Called once all members' names are known.</param>
     public void SyncPlayers(RSPGroupData groupData, Action? callback)
@@ -155,7 +155,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     public PWFUserDataEntry? GetPlayerData(string id) => mCache.GetValueOrDefault(id);
 
-    public void ForgetMemberDataRequests()
+    public void CancelPendingRequests()
     {
         mMissingPlayfabIdsList.Clear();
         mOnSyncComplete = null;

@@ -16,7 +16,7 @@ public sealed class PlayWithFriends_InvitesManager
     private PlayWithFriends mManager = null!;
     private bool mInvitationBeingShowed;
 
-    private static long NowMilliseconds => DateCalculator.ToMilliseconds(Services.Current.Clock.UtcNow);
+    private static long NowMilliseconds => DayAndWeekCalculator.ToMilliseconds(Services.Current.Clock.UtcNow);
 
     public void OnStart(PlayWithFriends manager)
     {

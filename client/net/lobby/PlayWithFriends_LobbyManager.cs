@@ -189,7 +189,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
             if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox or FriendsPlayersRequiredDialogBox
-                or RaceStartDialogBox { playWithFriendsObject.IsSwitchedOn: true }
+                or RaceStartDialogBox { playWithFriendsObject.IsSelfActive: true }
                 || mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox confirmationDialog && confirmationDialog.OnConfirm == mOnLeavingConfirmed) dialog.Hide();
         mOnLeavingConfirmed = null;
     }
@@ -225,7 +225,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     // ---- Removed from the room ----
 
-    internal void OnPlayerRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo, isBanned ? Texts.BannedTitle : Texts.KickedTitle);
+    internal void OnOwnPlayerRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo, isBanned ? Texts.BannedTitle : Texts.KickedTitle);
 
     private void End(string reason, string title)
     {
@@ -287,7 +287,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     public void OnClientLobbyReconnectCancelled()
     {
-        mManager.Reset(isServerAlreadyInformed: false);
+        mManager.Reset(isLeavingKnownToServer: false);
         ShowHomeScreen();
     }
 }
@@ -350,7 +350,7 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
             case MessageType.HUB_response_RequestAuth:
                 if (ServerLogin.TryBeginRelogin()) Reconnect();
                 break;
-            default: mManager.OnPlayerRemoved(type == MessageType.GROUP_response_Banned); break;
+            default: mManager.OnOwnPlayerRemoved(type == MessageType.GROUP_response_Banned); break;
         }
         return true;
     }

@@ -238,7 +238,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         }
         var run = mRoomEntryAttemptID;
         mManager.lobbyManager.dataManager.Sync(room);
-        mManager.lobbyManager.groupManager.ForgetNameLookups();
+        mManager.lobbyManager.groupManager.CancelMemberNameRequests();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
         {
             if (run == mRoomEntryAttemptID && mIsRunning) then();

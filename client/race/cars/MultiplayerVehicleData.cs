@@ -119,7 +119,7 @@ public sealed class MultiplayerVehicleData
         if (mVehicle?.driver.IsPlayersDriver() != true) return true;
         var orders = MultiplayerClient.instance.network.orders;
         return orders.GetMostRecentEntry(inGroup, mVehicle.id) == null
-            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.confirmationTime >= serverUpdateTime);
+            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.timeOfConfirmation >= serverUpdateTime);
     }
 
     public void UpdateEngineModeAndDrivingStyle(double serverUpdateTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)

@@ -65,7 +65,7 @@ public sealed class PathController
     private Vehicle mVehicle = null!;
     private PathType mCurrentPathType = PathType.Count;
     private float mDistanceOnTrackPath01;
-    private int? mLastReliableLapNumber;
+    private int? mLastKnownLapNumber;
 
     public Vehicle vehicle => mVehicle;
     public PathType currentPathType => mCurrentPathType;
@@ -120,19 +120,19 @@ public sealed class PathController
             // Don't count the stretch from the grid to the start line, or the lap after
             // the chequered flag. Laps that end in the pit lane are only counted here in
             // online races. In other races, the simulation reports them without delay.
-            if (!data.hasSeenChequeredFlag && mLastReliableLapNumber is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.localRace == null))
+            if (!data.hasSeenChequeredFlag && mLastKnownLapNumber is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.localRace == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
-        else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastReliableLapNumber is { } last) data.currentLap = Math.Min(data.currentLap, last);
+        else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastKnownLapNumber is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Remember the lap number while the car is far from the start line. Near the line, the number
         // may already have changed although the car hasn't crossed the line on screen, or the other way
         // round. Also remember the number after a jump of more than an eighth of a lap. After a gap in
         // the updates, the car may have jumped over the part of the lap that is far from the line.
         var laps = lapFractionNow < lapFractionBefore ? lapFractionNow - lapFractionBefore + 1 : lapFractionNow - lapFractionBefore;
-        if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLapNumber = data.currentLap;
+        if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastKnownLapNumber = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
@@ -140,7 +140,7 @@ public sealed class PathController
     /// <summary>
     /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
     /// </summary>
-    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastReliableLapNumber != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastKnownLapNumber != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;

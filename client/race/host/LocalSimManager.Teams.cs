@@ -109,10 +109,10 @@ public sealed partial class LocalSimManager
         }, OnResultsReceived, Fail);
     }
 
-    private void OnResultsReceived(List<PlayfabQualifyingPlayerResult> carResults)
+    private void OnResultsReceived(List<PlayfabQualifyingPlayerResult> carQualifyingResults)
     {
         var teams = Teams.teams.Count(team => team != null);
-        var places = carResults.Select(car => (int)car.gridPos).Order();
+        var places = carQualifyingResults.Select(car => (int)car.gridPos).Order();
         if (!places.SequenceEqual(Enumerable.Range(1, 2 * teams)))
         {
             Fail("OnResultsReceived -> Invalid Results");
@@ -121,7 +121,7 @@ public sealed partial class LocalSimManager
 
         var results = Game.instance.sessionManager.eventResultsManager;
         var records = new List<RSPPlayerQualifyingData>();
-        foreach (var car in carResults)
+        foreach (var car in carQualifyingResults)
         {
             var record = records.Find(existingRecord => existingRecord.playerPlayfabID == car.playfabID);
             if (record == null) records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });

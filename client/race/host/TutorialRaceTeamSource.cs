@@ -30,8 +30,8 @@ public sealed class TutorialRaceTeamSource : IRaceTeamSource
 
     public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        var own = TutorialRaceSetup.GetPlayerStats(Content, Game.instance.player.team.carsAndBonuses, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
-        _teamStats.AddRange(teams.Select((id, i) => (id, i == 0 ? own : TutorialRaceSetup.GetOpponentStats(Content, _teams[i - 1]))));
+        var own = TutorialRaceSetup.GetPlayerTeamPerformance(Content, Game.instance.player.team.carsAndBonuses, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
+        _teamStats.AddRange(teams.Select((id, i) => (id, i == 0 ? own : TutorialRaceSetup.GetOpponentTeamPerformance(Content, _teams[i - 1]))));
         MainThread.Post(() => onReply([.. _teamStats.Select(team => new PrepareTeamData
         {
             PlayFabId = team.Id, Car1QPower = TutorialRaceSetup.GetQualifyingPower(team.Stats, 0), Car2QPower = TutorialRaceSetup.GetQualifyingPower(team.Stats, 1),

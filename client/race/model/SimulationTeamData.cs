@@ -3,7 +3,7 @@ public sealed class SimulationTeamData
 {
     public const int mainDriverCount = 2;
 
-    private const float MovedUpDisplaySeconds = 10;
+    private const float StandingsChangeDisplaySeconds = 10;
 
     public struct TeamStandingsChangeData
     {
@@ -60,7 +60,7 @@ public sealed class SimulationTeamData
         ref var change = ref mTeamStandingsChangeData;
         if (inIsInitialUpdate) change.hasMovedUp = false;
         else if (inPosition < change.standingsPosition)
-            (change.rivalTeamName, change.hasMovedUp, change.displayTimeOut) = (inRivalTeamName, true, (float)Clock.Time + MovedUpDisplaySeconds);
+            (change.rivalTeamName, change.hasMovedUp, change.displayTimeOut) = (inRivalTeamName, true, (float)Clock.Time + StandingsChangeDisplaySeconds);
         change.standingsPosition = inPosition;
     }
 

@@ -44,7 +44,7 @@ public sealed class Fuel
         if (mVehicle == null) return 0;
         var fuel = DesignData.instance.carPerformance.fuel;
         var burnRate = (fuel.engineModes.GetEngineModeData(inMode)?.fuelBurnRate ?? 1)
-            - fuel.GetBurnRateReduction(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID) / 100f);
+            - fuel.GetFuelSavedPerLap(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID) / 100f);
         return burnRate * (1 - (mVehicle.sessionTraits?.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
     }
 }

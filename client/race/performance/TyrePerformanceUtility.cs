@@ -6,7 +6,7 @@ public static class TyrePerformanceUtility
         TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 
     /// <summary>The range of water, in per cent, in which a tread is at its best. Between the ranges of two treads, both lose a little.</summary>
-    public static (int From, int To) GetBestWaterRange(Tread tread)
+    public static (int From, int To) GetRecommendedTrackWater(Tread tread)
     {
         var data = DesignDataManager.GetTyreData();
         var (from, to) = tread switch
@@ -20,12 +20,12 @@ public static class TyrePerformanceUtility
         return ((int)MathF.Round(100 * from), (int)MathF.Round(100 * to));
     }
 
-    public static string FormatBestWaterRange(Tread tread)
+    public static string FormatRecommendedTrackWater(Tread tread)
     {
-        var (from, to) = GetBestWaterRange(tread);
+        var (from, to) = GetRecommendedTrackWater(tread);
         return $"{from}-{to}%";
     }
 
     public static Tread GetTreadWithLeastTimeCost() =>
-        TreadLapTimeLosses.GetBestTreadForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
+        WrongTreadTimeLosses.GetBestTreadForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }

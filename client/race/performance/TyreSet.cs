@@ -25,7 +25,7 @@ public sealed class TyreSet : SimTyreSet
     private static OfferedTyreCompounds OfferedCompounds => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
         : new(Compound.Soft, Compound.Soft, Compound.Soft, 1);
 
-    public static TyreOption GetTyreOption(Compound inCompound) => OfferedCompounds.GetOption(inCompound);
+    public static TyreOption GetTyreOption(Compound inCompound) => OfferedCompounds.FindTyreOptionWithCompound(inCompound);
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
@@ -54,7 +54,7 @@ public sealed class TyreSet : SimTyreSet
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
     public static Tread GetRecommendedTreadForTime(float raceProgress01) =>
-        TreadLapTimeLosses.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(raceProgress01)).Best;
+        WrongTreadTimeLosses.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(raceProgress01)).Best;
 
     // ---- Sets ----
 
@@ -78,7 +78,7 @@ public sealed class TyreSet : SimTyreSet
 
         void Fill(TyreSetPerformanceRange range, int laps, float timeCost)
         {
-            range.SetRangeLength(laps * lap);
+            range.SetMaxDistance(laps * lap);
             range.SetTimeCost(timeCost);
         }
     }

@@ -14,7 +14,7 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     {
         { isRetired: true } => Localisation.Localise(Texts.Retired),
         { isEliminated: true } => "",
-        _ => RaceHudValues.FormatGap(Game.instance.sessionManager.view, Game.instance.sessionManager.view.Cars[inVehicle.id]),
+        _ => RaceHudUtility.FormatGap(Game.instance.sessionManager.view, Game.instance.sessionManager.view.Cars[inVehicle.id]),
     };
 
     public readonly int stops = Game.instance.sessionManager.view.Cars[inVehicle.id].PitStopCount;

@@ -9,7 +9,7 @@ public sealed class RaceLoader
 
     private UIScreenSet.Type? _screenSet;
     private Circuit? _circuit;
-    private bool _isLoading, _hasUIScreensToUnload;
+    private bool _isLoading, _isUnloadingUIScreens;
 
     public static RaceLoader instance => Services.Current.RaceLoader;
 
@@ -19,7 +19,7 @@ public sealed class RaceLoader
     /// <summary>Whether everything is loaded and the race can be shown.</summary>
     public bool IsReady => AreUIScreensReady && Session.isCircuitLoaded;
 
-    private bool AreUIScreensReady => _screenSet is { } screenSet && !_hasUIScreensToUnload && UI.IsScreenSetLoaded(screenSet, false);
+    private bool AreUIScreensReady => _screenSet is { } screenSet && !_isUnloadingUIScreens && UI.IsScreenSetLoaded(screenSet, false);
 
     /// <summary>Whether a loading page is open. While it is, the player doesn't notice frames that take long.</summary>
     private static bool IsLoadingScreenOpen => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
@@ -48,10 +48,10 @@ public sealed class RaceLoader
     {
         Game.instance.vehicleManager.RemoveVehicles();
         Session.UnloadCircuitScene();
-        var shouldUnloadUIScreens = _screenSet != null && !_hasUIScreensToUnload;
+        var shouldUnloadUIScreens = _screenSet != null && !_isUnloadingUIScreens;
         (_screenSet, _circuit) = (null, null);
         if (!shouldUnloadUIScreens) return;
-        _hasUIScreensToUnload = true;
+        _isUnloadingUIScreens = true;
         App.instance.Run(UnloadUIScreens());
     }
 
@@ -63,14 +63,14 @@ public sealed class RaceLoader
         yield return Wait.Until(() => IsInterfaceIdle);
         foreach (var set in RaceScreenSets) UI.UnloadScreenSet(set);
         yield return Wait.Until(() => !UI.isUnloadingScreens);
-        _hasUIScreensToUnload = false;
+        _isUnloadingUIScreens = false;
     }
 
     private IEnumerator<Wait> Build()
     {
         while (_screenSet is { } screenSet && !(AreUIScreensReady && (_circuit == null || Session.isCircuitLoaded)))
         {
-            if (IsInterfaceIdle && !_hasUIScreensToUnload && !AreUIScreensReady) LoadUIScreens(screenSet);
+            if (IsInterfaceIdle && !_isUnloadingUIScreens && !AreUIScreensReady) LoadUIScreens(screenSet);
             else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || IsInterfaceIdle && AreUIScreensReady))
                 for (var steps = BuildCircuit(circuit); steps.MoveNext();) yield return steps.Current;
             yield return Wait.NextFrame;

@@ -48,7 +48,7 @@ public sealed partial class SessionManager
     public bool isSessionActive => mFlag != Flag.None;
     public bool isSafetyCarFlag => mFlag is Flag.SafetyCar or Flag.VirtualSafetyCar;
     public bool isCircuitLoaded => mCircuit != null;
-    public bool isCircuitActive => mCircuit != null && mCircuit.Node.IsSwitchedOn;
+    public bool isCircuitActive => mCircuit != null && mCircuit.Node.IsSelfActive;
     public SessionDetails.SessionType sessionType => SessionDetails.SessionType.Race;
     public CircuitScene? circuit => mCircuit;
     public Championship championship => mChampionship!;

@@ -50,9 +50,9 @@ public interface IReadOnlyRace
 
     /// <summary>How much water is expected on the track at a moment of the race, from 0 to 1.</summary>
     /// <param name="progress">The moment, from 0 (start) to 1 (finish).</param>
-    float GetTrackWaterAt(float progress);
-    RainType GetRainAt(float progress);
-    CloudType GetCloudAt(float progress);
+    float GetTrackWaterAtRaceProgress(float progress);
+    RainType GetRainAtRaceProgress(float progress);
+    CloudType GetCloudAtRaceProgress(float progress);
 
     /// <summary>The points for a finishing position in this kind of race.</summary>
     int GetPoints(int position);
@@ -182,7 +182,7 @@ public interface ICarView
     bool IsBeingServiced { get; }
 
     /// <summary>Takes the player's orders; null for other teams' cars.</summary>
-    IDriverOrderReceiver? Orders { get; }
+    IDriverOrderReceiver? DriverOrderReceiver { get; }
 
     PortraitLook Portrait { get; }
 

@@ -23,9 +23,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
     public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? GetCarView(car) : null;
     public float FastestLapTime => FastestLapCar == null ? 0 : session.fastestLapTime;
     public float TrackWater => Weather.GetNormalizedTrackWater();
-    public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
-    public RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
-    public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
+    public float GetTrackWaterAtRaceProgress(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
+    public RainType GetRainAtRaceProgress(float progress) => Weather.GetRainAtNormalizedTime(progress);
+    public CloudType GetCloudAtRaceProgress(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => IsQuickRace ? 0 : session.GetPointsForPosition(position, GameMode, null);
     public int GetPrizeMoney(int position) => IsQuickRace ? 0 : session.GetExhibitionPrizeMoneyForPosition(position, GameMode);
     public int SponsorTargetPlace => IsQuickRace ? 0 : session.target.position;
@@ -152,7 +152,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         /// </summary>
         public bool IsBeingServiced => car.speed < 1 && car.pathController.IsAtPitBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
-        public IDriverOrderReceiver? Orders => IsPlayerCar ? this : null;
+        public IDriverOrderReceiver? DriverOrderReceiver => IsPlayerCar ? this : null;
         public PortraitLook Portrait => field.Head != 0 || !IsPlayerCar ? field
             : field = DriverCardFactory.CreateCardData(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
         public System.Numerics.Vector3? DrawnPosition => car.visualVehicle is { Node.Active: true } visualCar ? visualCar.modelPosition : null;

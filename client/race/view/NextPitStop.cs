@@ -1,7 +1,7 @@
 /// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
 public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
 {
-    private readonly int _extraLapsBeforeStop = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
+    private readonly int _extraLapsBeforeStop = car.DriverOrderReceiver?.HasPassedPitEntry == true ? 1 : 0;
 
     /// <summary>The lap at whose end the car can stop.</summary>
     public int StopLap => car.CompletedLaps + 1 + _extraLapsBeforeStop;
@@ -26,14 +26,14 @@ public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
     private float GapToLeaderInLaps => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 
     /// <param name="laps">How many laps after the stop.</param>
-    public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + GapToLeaderInLaps + laps) / Math.Max(1, race.LapCount)));
+    public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAtRaceProgress(Math.Min(1, (StopLap + GapToLeaderInLaps + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track during the given number of laps after the stop.
     /// </summary>
-    public TreadLapTimeLosses SumWetTrackTimeLossAfterStop(int laps)
+    public WrongTreadTimeLosses SumWetTrackTimeLossAfterStop(int laps)
     {
         var nextStop = this;
-        return TyrePlan.SumTimeLossOverLaps(lap => TreadLapTimeLosses.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
+        return TyrePlan.SumTimeLossOverLaps(lap => WrongTreadTimeLosses.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
     }
 }

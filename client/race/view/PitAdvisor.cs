@@ -13,7 +13,7 @@ public sealed class PitAdvisor(IReadOnlyRace race)
     /// <param name="car">One of the player's cars.</param>
     public PitAdvice GetAdvice(ICarView car)
     {
-        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
+        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.DriverOrderReceiver!.HasPassedPitEntry, PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
         ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
         if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
         var advice = PitAdvice.Create(race, car);
@@ -61,7 +61,7 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     public bool AreTyresTooWornToFinish(IReadOnlyRace race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
+        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning && car.TyreCondition / car.DriverOrderReceiver!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
@@ -77,28 +77,28 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     /// </summary>
     public static string? DescribeWhenTyresSuitTrack(IReadOnlyRace race, Compound tyres)
     {
-        var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), TreadLapTimeLosses.On(race.TrackWater).Best);
+        var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), WrongTreadTimeLosses.On(race.TrackWater).Best);
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
-        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.SumTimeLossOverLaps(raceLap => TreadLapTimeLosses.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
+        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.SumTimeLossOverLaps(raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
         return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap, TyreSet.GetNameKey(tyres));
     }
 
     public static PitAdvice Create(IReadOnlyRace race, ICarView car)
     {
-        var (orders, pitLane, nextStop) = (car.Orders!, race.PitLane, new NextPitStop(race, car));
+        var (orders, pitLaneTimeLoss, nextStop) = (car.DriverOrderReceiver!, race.PitLane, new NextPitStop(race, car));
         // Assumes no more wear than in the neutral style: a driver who attacks can change to that
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wearPerLap = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
         var crewWorkSeconds = orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
-        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeLossPerLap, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
+        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeLossPerLap, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLaneTimeLoss, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
         var (tyreLifeInLaps, tyreLapsLeftAtNextStop) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
         var stayOutResult = plan.ComputeStintWithFittedTyres(car.Tyres, tyreLifeInLaps, tyreLapsLeftAtNextStop);
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
-        var requiredExtraGainSeconds = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.MinExtraGainSecondsForEarlyStop : 0;
-        var gainedSeconds = stayOutResult.Seconds - requiredExtraGainSeconds - pitLane.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
+        var minSecondsGainedByStop = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.EarlyStopCostSeconds : 0;
+        var gainedSeconds = stayOutResult.Seconds - minSecondsGainedByStop - pitLaneTimeLoss.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

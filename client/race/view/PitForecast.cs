@@ -12,8 +12,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     {
         var (track, speedLimit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usualLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit);
-        var pitLane = new PitLaneTimeLoss(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
-        if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLane;
+        var pitLaneTimeLoss = new PitLaneTimeLoss(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
+        if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLaneTimeLoss;
 
         // Calculate with the cars' current speed, because a stop costs less time while all cars are slow. When a
         // virtual safety car has just come out, the cars are still braking, so use at most the speed limit that it sets.
@@ -25,7 +25,7 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
             seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
                 : remainingPhaseShare * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2 + virtualSafetyCarData.vscEndingDuration;
         }
-        return pitLane with { CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
+        return pitLaneTimeLoss with { CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
 
         float GetLapProgressAt(int gate) => track.gates[gate].startDistance / track.length;
     }
@@ -50,10 +50,10 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
 
     /// <summary>The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.</summary>
     public float GetLapsToPitEntry(ICarView car) =>
-        LapProgressAtEntry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > LapProgressAtEntry && !car.IsGoingToPit ? 1 : 0);
+        LapProgressAtEntry - car.LapProgress + (car.DriverOrderReceiver?.HasPassedPitEntry ?? car.LapProgress > LapProgressAtEntry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
-    public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentPitStopSeconds
+    public static float GetCrewWorkSeconds(ICarView car) => car.DriverOrderReceiver is not { } orders ? OpponentPitStopSeconds
         : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
@@ -89,28 +89,28 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// </param>
     public static PitForecast Create(IReadOnlyRace race, ICarView car, float? crewWorkSeconds = null)
     {
-        var pitLane = race.PitLane;
+        var pitLaneTimeLoss = race.PitLane;
         var secondsWaitingForCrew = GetSecondsWaitingForCrew(race, car);
-        var seconds = pitLane.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
+        var seconds = pitLaneTimeLoss.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
         // Use 0 as the gap to the leader until it has been measured.
-        var gapToLeaderAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLane);
+        var gapToLeaderAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLaneTimeLoss);
         var (position, carAhead, carAheadGapToLeader) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOutOfRace) continue;
-            var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLane, other);
+            var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLaneTimeLoss, other);
             if (gap > gapToLeaderAtPitExit) continue;
             position++;
             if (gap > carAheadGapToLeader) (carAhead, carAheadGapToLeader) = (other, gap);
         }
-        return new(seconds, position, carAhead, race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
+        return new(seconds, position, carAhead, race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
     public static float GetSecondsWaitingForCrew(IReadOnlyRace race, ICarView car)
     {
         // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
-        var isStoppingNextLap = car.Orders?.HasPassedPitEntry == true;
+        var isStoppingNextLap = car.DriverOrderReceiver?.HasPassedPitEntry == true;
         foreach (var otherCar in race.Cars)
             if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true } && !(isStoppingNextLap && otherCar.IsInPitLane) && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
                 return Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
@@ -121,31 +121,31 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
-        : other.IsGoingToPit || other.LapProgress < pitLane.LapProgressAtEntry && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
-            ? GetPitStopLossSeconds(pitLane, other) : 0;
+    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other) => other.IsInPitLane ? pitLaneTimeLoss.GetRemainingPitLoss(other)
+        : other.IsGoingToPit || other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other))
+            ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
-    private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneTimeLoss pitLane) =>
-        car.IsInPitLane ? 0 : Math.Max(0, pitLane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornTyreLapTimeLoss(car);
+    private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneTimeLoss pitLaneTimeLoss) =>
+        car.IsInPitLane ? 0 : Math.Max(0, pitLaneTimeLoss.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornTyreLapTimeLoss(car);
 
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
     private static float GetWornTyreLapTimeLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLane, ICarView car) => pitLane.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
+    private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLaneTimeLoss, ICarView car) => pitLaneTimeLoss.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its current ones don't last until the end of the next lap. Other rules
     /// hold for the last three laps. On the third to last lap, the tyres have to last until the finish. On the second to
     /// last lap, the car only stops if worn-out tyres would cost more time than the stop. On the last lap, it never stops.
     /// </summary>
-    private static bool AreTyresWearingOut(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView car)
+    private static bool AreTyresWearingOut(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView car)
     {
         var tyreShortfallInLaps = 2 - car.LapProgress - car.TyreLapsLeft;
         return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => tyreShortfallInLaps * GetWornTyreLapTimeLoss(car) > GetPitStopLossSeconds(pitLane, car),
+            2 => tyreShortfallInLaps * GetWornTyreLapTimeLoss(car) > GetPitStopLossSeconds(pitLaneTimeLoss, car),
             3 => tyreShortfallInLaps > -1,
             _ => tyreShortfallInLaps > 0,
         };
@@ -155,11 +155,11 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Whether the next lap already needs another tread, and changing to it gains
     /// more time than the stop costs, within the laps that a team plans ahead.
     /// </summary>
-    private static bool HasWrongTyres(IReadOnlyRace race, PitLaneTimeLoss pitLane, ICarView car)
+    private static bool HasWrongTyres(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView car)
     {
         var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
         var laps = Math.Min(LapsOpponentsPlanAhead, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
+        return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>

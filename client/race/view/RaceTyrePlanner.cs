@@ -8,10 +8,10 @@ public static class RaceTyrePlanner
         if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
         var (weather, laps, usualPitLossSeconds) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
         // Use the time of an average stop until the circuit is loaded, because its pit lane isn't known before.
-        var (pitLane, crewWorkSeconds) = session.circuit == null ? (new PitLaneTimeLoss(usualPitLossSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0, usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)
+        var (pitLaneTimeLoss, crewWorkSeconds) = session.circuit == null ? (new PitLaneTimeLoss(usualPitLossSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0, usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)
             : (session.view.PitLane, PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.carsAndBonuses.GetPitTime(car), isChangingTyres: true, isRepairing: false, traits: null));
         return new(TyreSet.AvailableCompounds, compound => GetTyreLifeInLaps(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
-            pitLane, crewWorkSeconds, session.GetTyreQualifyingBoost);
+            pitLaneTimeLoss, crewWorkSeconds, session.GetTyreQualifyingBoost);
     }
 
     /// <summary>The compound on which the crew starts the car if the player doesn't choose: all-weather tyres in races without pit stops.</summary>

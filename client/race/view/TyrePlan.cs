@@ -11,13 +11,13 @@ public sealed class TyrePlan
     /// The time that tyres and water really cost a car, as a share of the
     /// seconds in the balancing values. Measured in test races.
     /// </summary>
-    private const float TyreTimeLossCalibration = .95f;
+    private const float TyreTimeLossCorrectionFactor = .95f;
 
     /// <summary>
     /// The time that worn-out tyres really cost a car, as a multiple of the seconds in the balancing
     /// values: drivers also slow down to be careful. Measured in test races.
     /// </summary>
-    private const float WornTyreTimeLossCalibration = 1.7f;
+    private const float WornTyreTimeLossFactor = 1.7f;
 
     /// <summary>
     /// A stop is only recommended if it gains more than this many seconds,
@@ -29,7 +29,7 @@ public sealed class TyrePlan
     /// Additional seconds that a stop has to gain if it changes tyres that are only one lap
     /// old: players wouldn't trust a team that calls a car back right after its stop.
     /// </summary>
-    public const float MinExtraGainSecondsForEarlyStop = 3;
+    public const float EarlyStopCostSeconds = 3;
 
     /// <summary>
     /// Seconds that one point of qualifying power gains in the race: .19 because the
@@ -47,7 +47,7 @@ public sealed class TyrePlan
     /// ends in the pits counts in full, too: the time lost in the pits is measured against a
     /// car that stays on the track, and the water slows that car until the end of the lap.
     /// </summary>
-    private readonly TreadLapTimeLosses[] _wetTrackTimeLossByLap;
+    private readonly WrongTreadTimeLosses[] _wetTrackTimeLossByLap;
 
     /// <summary>
     /// What happens if the car begins a lap on a new set of tyres, by lap and compound:
@@ -71,18 +71,18 @@ public sealed class TyrePlan
     /// the plan begins with a pit stop and not with the start of the race.
     /// </param>
     public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
-        PitLaneTimeLoss pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
+        PitLaneTimeLoss pitLaneTimeLoss, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTyreTimeCostPerLap, _pitLaneTimeLoss, _pitStopLossSeconds) = (availableTyres, getLapTimeLossAtCondition, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
-        (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) = (new TreadLapTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
+        (_availableTyres, _getTyreTimeCostPerLap, _pitLaneTimeLoss, _pitStopLossSeconds) = (availableTyres, getLapTimeLossAtCondition, pitLaneTimeLoss, pitLaneTimeLoss.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
+        (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) = (new WrongTreadTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
-        var wear = availableTyres.Select(set => BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLane.LapProgressAtExit)).ToArray();
+        var wear = availableTyres.Select(set => BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLaneTimeLoss.LapProgressAtExit)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
         {
             for (var set = 0; set < availableTyres.Count; set++)
             {
-                _stintsByLapAndCompound[first, set] = FindBestStint(availableTyres[set], wear[set], first, MinExtraGainSecondsForEarlyStop);
+                _stintsByLapAndCompound[first, set] = FindBestStint(availableTyres[set], wear[set], first, EarlyStopCostSeconds);
                 if (first == 0 && getQualifyingPower != null)
                 {
                     _stintsByLapAndCompound[0, set] = FindBestStint(availableTyres[set], BuildWearTimeLossTable(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
@@ -94,8 +94,8 @@ public sealed class TyrePlan
 
         // On the first lap, the water at the start counts more than the water later on. A car that starts slowly
         // on the wrong tyres is stuck behind others for most of the lap, even if the tyres soon suit the track.
-        TreadLapTimeLosses GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
-            ? TreadLapTimeLosses.On(getTrackWater(lap)) * lap + TreadLapTimeLosses.On(getTrackWater(0)) * (1 - lap) : TreadLapTimeLosses.On(getTrackWater(lap));
+        WrongTreadTimeLosses GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
+            ? WrongTreadTimeLosses.On(getTrackWater(lap)) * lap + WrongTreadTimeLosses.On(getTrackWater(0)) * (1 - lap) : WrongTreadTimeLosses.On(getTrackWater(lap));
     }
 
     /// <summary>The compound to begin with.</summary>
@@ -105,7 +105,7 @@ public sealed class TyrePlan
     public int FirstTyreSetLaps => _stintsByLapAndCompound[0, _bestCompoundIndexesByLap[0]].Laps;
 
     /// <summary>How many seconds each kind of tread loses to water on the track on the first lap.</summary>
-    public TreadLapTimeLosses WetTrackTimeLossOnFirstLap => _wetTrackTimeLossByLap[0];
+    public WrongTreadTimeLosses WetTrackTimeLossOnFirstLap => _wetTrackTimeLossByLap[0];
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexesByLap[lap]];
 
@@ -133,16 +133,16 @@ public sealed class TyrePlan
 
     /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
     /// <param name="earlyStopCostSeconds">The extra cost of a stop after only one lap.</param>
-    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearSecondsByLapAndPitEntry, int first, float earlyStopCostSeconds)
+    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearTimeLossByLapAndPitStops, int first, float earlyStopCostSeconds)
     {
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexesByLap.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(pitEntryCount: 1) + _pitStopLossSeconds + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(pitEntryCount: 0));
+            var seconds = stint + (lap + 1 < laps ? GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetSecondsLostInLap(pitStopsOnLap: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
-            stint += GetLapSeconds(pitEntryCount: 0);
+            stint += GetSecondsLostInLap(pitStopsOnLap: 0);
 
-            float GetLapSeconds(int pitEntryCount) => wearSecondsByLapAndPitEntry[lap - first, pitEntryCount] + TyreTimeLossCalibration * _wetTrackTimeLossByLap[lap][tread];
+            float GetSecondsLostInLap(int pitStopsOnLap) => wearTimeLossByLapAndPitStops[lap - first, pitStopsOnLap] + TyreTimeLossCorrectionFactor * _wetTrackTimeLossByLap[lap][tread];
         }
         return best;
     }
@@ -168,20 +168,20 @@ public sealed class TyrePlan
     {
         var sum = 0f;
         for (var i = 0; i < TimeLossSamplesPerLap; i++) sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / TimeLossSamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
-        return TyreTimeLossCalibration * sum / TimeLossSamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
+        return TyreTimeLossCorrectionFactor * sum / TimeLossSamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
     private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
-        WornTyreTimeLossCalibration * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
+        WornTyreTimeLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track
     /// between two points of the race, which are given in laps.
     /// </summary>
-    public static TreadLapTimeLosses SumTimeLossOverLaps(Func<float, TreadLapTimeLosses> getTreadTimeCosts, float from, float to)
+    public static WrongTreadTimeLosses SumTimeLossOverLaps(Func<float, WrongTreadTimeLosses> getTreadTimeCosts, float from, float to)
     {
-        var timeCosts = default(TreadLapTimeLosses);
+        var timeCosts = default(WrongTreadTimeLosses);
         for (var i = 0; i < TimeLossSamplesPerLap; i++) timeCosts += getTreadTimeCosts(from + (i + .5f) / TimeLossSamplesPerLap * (to - from));
         return timeCosts * ((to - from) / TimeLossSamplesPerLap);
     }

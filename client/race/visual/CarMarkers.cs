@@ -23,7 +23,7 @@ public sealed class CarMarkers : Graphic
         public bool IsNameOnLeft;
 
         /// <summary>The opacity of the name, and for how many seconds there has been room to show it.</summary>
-        public float NameAlpha, SecondsWithRoomForName;
+        public float NameAlpha, SecondsSinceNameFits;
     }
 
     private IReadOnlyList<VisualVehicle> _cars = [];
@@ -136,8 +136,8 @@ public sealed class CarMarkers : Graphic
         if (marker.Name.Length == 0) return;
         var hasRoomForName = HasRoomForName(marker.IsNameOnLeft);
         if (!hasRoomForName && marker.NameAlpha <= 0 && HasRoomForName(!marker.IsNameOnLeft)) (marker.IsNameOnLeft, hasRoomForName) = (!marker.IsNameOnLeft, true);
-        marker.SecondsWithRoomForName = hasRoomForName ? marker.SecondsWithRoomForName + Clock.CappedDelta : 0;
-        var isNameVisible = hasRoomForName && (marker.NameAlpha > 0 || marker.SecondsWithRoomForName > Timeout);
+        marker.SecondsSinceNameFits = hasRoomForName ? marker.SecondsSinceNameFits + Clock.CappedDelta : 0;
+        var isNameVisible = hasRoomForName && (marker.NameAlpha > 0 || marker.SecondsSinceNameFits > Timeout);
         marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
         if (hasRoomForName) _markerAreas.Add(GetNameArea(marker, marker.Position, marker.IsNameOnLeft));
 
@@ -183,7 +183,7 @@ public sealed class CarMarkers : Graphic
         for (var i = _visibleCars.Count - 1; i >= 0; i--) Draw(canvas, _visibleCars[i], _markers[_visibleCars[i]]);
     }
 
-    private static SKColor GetCarColour(VisualVehicle car) => car.vehicle is RacingVehicle racing ? racing.driver.GetTeamColor().carColor : Theme.Caution;
+    private static SKColor GetCarColour(VisualVehicle car) => car.vehicle is RacingVehicle racing ? racing.driver.GetTeamColor().carColor : Theme.Yellow;
 
     private static void Draw(SKCanvas canvas, VisualVehicle car, Marker marker)
     {
@@ -193,8 +193,8 @@ public sealed class CarMarkers : Graphic
         if (marker.NameAlpha > 0)
         {
             alpha *= marker.NameAlpha;
-            var (leftWidth, rightWidth) = marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
-            var name = new SKRect(markerArea.Left - leftWidth, markerArea.Top - 2, markerArea.Right + rightWidth, markerArea.Bottom + 2);
+            var (leftOverhang, rightOverhang) = marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
+            var name = new SKRect(markerArea.Left - leftOverhang, markerArea.Top - 2, markerArea.Right + rightOverhang, markerArea.Bottom + 2);
             using var back = ShapeUtility.SlantedBox(name, 3);
             var isPlayerCar = marker.Scale > 1;
             canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.DarkestNavy).Alpha(alpha));

@@ -21,16 +21,16 @@ public sealed class CarMotionSmoother
     private const float minSidewaysDistance = 4, minFollowingDistance = 5.9f, swerveStartDistance = 30;
 
     /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
-    private const float maxRoadOffset = 6.4f, maxLaneOffset = 1.2f;
+    private const float maxDistanceFromRoadMiddle = 6.4f, maxDistanceFromPitLaneMiddle = 1.2f;
 
     // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mOffsetsFromRoadMiddle;
-    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset, mBackwardOffset, mBackwardOffsetChangePerMetre, mTargetBackwardOffset, mHeading;
+    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset, mMetresBehindSimulation, mDropBackPerMetreDriven, mTargetMetresBehindSimulation, mHeading;
     private Vector3 mReportedPosition, mShownPosition, mRoadRightDirection;
     private PathType mPath;
 
     /// <summary>How far the car has rolled since the last frame, in metres.</summary>
-    public float rolledDistance { get; private set; }
+    public float distanceSinceLastFrame { get; private set; }
 
     /// <summary>The speed at which the car moves on screen, in metres per second.</summary>
     public float speed { get; private set; }
@@ -51,7 +51,7 @@ public sealed class CarMotionSmoother
     public float offsetFromRoadMiddle => distanceAlongTrack == null ? 0 : mOffsetsFromRoadMiddle.Off;
 
     private bool IsRoadDirectionKnown => mRoadRightDirection != default;
-    private bool CanDropBehindOtherCar => IsRoadDirectionKnown && (mPath == PathType.Track || IsPitLane(mPath));
+    private bool CanBeDrawnFurtherBack => IsRoadDirectionKnown && (mPath == PathType.Track || IsPitLane(mPath));
 
     /// <summary>Call when the car is moved to another position at once instead of driving there.</summary>
     public void ForgetRoadDirection() => mRoadRightDirection = default;
@@ -73,16 +73,16 @@ public sealed class CarMotionSmoother
         var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mOffsetsFromRoadMiddle);
         var distance = reportedPosition == mShownPosition ? 0 : Vector3.Distance(reportedPosition, mReportedPosition);
         var hasJumped = distance > minJumpDistance || !IsRoadDirectionKnown;
-        rolledDistance = hasJumped ? 0 : distance;
-        speed = rolledDistance / Math.Max(Clock.Delta, 1e-3f);
+        distanceSinceLastFrame = hasJumped ? 0 : distance;
+        speed = distanceSinceLastFrame / Math.Max(Clock.Delta, 1e-3f);
         if (distance == 0 && car.Node.Active) return;
         var position = new Vector2(reportedPosition.X, reportedPosition.Z);
         if (hasJumped) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
         (mReportedPosition, mRoadRightDirection) = (reportedPosition, default);
-        if (!car.Node.Active || track.Distance(position, out var nearestPieceIndex) > minJumpDistance) return;
-        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestPieceIndex);
-        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestPieceIndex], track.Forward[nearestPieceIndex]));
-        if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mBackwardOffset, last) = (path, mOffsetsFromRoadMiddle.Off, 0, 0, mOffsetsFromRoadMiddle);
+        if (!car.Node.Active || track.Distance(position, out var nearestTrackPieceIndex) > minJumpDistance) return;
+        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestTrackPieceIndex);
+        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestTrackPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]));
+        if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mMetresBehindSimulation, last) = (path, mOffsetsFromRoadMiddle.Off, 0, 0, mOffsetsFromRoadMiddle);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
         var sideOffsetChange = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
         if (path != mPath) mSideOffsetChangePerMetre += (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - sideOffsetChange) / distance;
@@ -103,10 +103,10 @@ public sealed class CarMotionSmoother
 
     private (float From, float To) GetSideOffsetRange()
     {
-        if (mPath == PathType.Track) return (-maxRoadOffset, maxRoadOffset);
-        var followedLineOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
-        var maxDistanceFromFollowedLine = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(followedLineOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
-        return (followedLineOffset - maxDistanceFromFollowedLine, followedLineOffset + maxDistanceFromFollowedLine);
+        if (mPath == PathType.Track) return (-maxDistanceFromRoadMiddle, maxDistanceFromRoadMiddle);
+        var pathSideOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
+        var maxDistanceFromPath = maxDistanceFromPitLaneMiddle * Math.Max(0, 1 - MathF.Abs(pathSideOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.RoadMiddleToPitBoxMetres - PitLane.RoadMiddleToLaneMetres));
+        return (pathSideOffset - maxDistanceFromPath, pathSideOffset + maxDistanceFromPath);
     }
 
     private void SetTargetSideOffset(float side)
@@ -122,7 +122,7 @@ public sealed class CarMotionSmoother
         foreach (var car in cars)
         {
             car.motionSmoother.SetTargetSideOffset(SelectSideOffsetForPath(car.motionSmoother.mOffsetsFromRoadMiddle, car.motionSmoother.mPath));
-            car.motionSmoother.mTargetBackwardOffset = 0;
+            car.motionSmoother.mTargetMetresBehindSimulation = 0;
         }
         for (var iteration = 0; iteration < iterationCount; iteration++)
             for (var i = 0; i < cars.Count; i++)
@@ -133,7 +133,7 @@ public sealed class CarMotionSmoother
     }
 
     /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
-    private static float Ahead(CarMotionSmoother one, CarMotionSmoother other, float lap) => MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mBackwardOffset - other.mBackwardOffset;
+    private static float Ahead(CarMotionSmoother one, CarMotionSmoother other, float lap) => MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation - other.mMetresBehindSimulation;
 
     private static void Part(CarMotionSmoother one, CarMotionSmoother other, float lap)
     {
@@ -142,14 +142,14 @@ public sealed class CarMotionSmoother
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // The further one car is ahead of the other, the less they move aside for each other.
         // So they return to their own lines gradually after overtaking, instead of jumping back.
-        var neededSpace = minSidewaysDistance * Math.Min(1, (minFollowingDistance + swerveStartDistance - MathF.Abs(ahead)) / swerveStartDistance);
+        var neededSidewaysSpace = minSidewaysDistance * Math.Min(1, (minFollowingDistance + swerveStartDistance - MathF.Abs(ahead)) / swerveStartDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
-        var missingSpace = neededSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
-        if (missingSpace <= 0) return;
+        var missingSidewaysSpace = neededSidewaysSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
+        if (missingSidewaysSpace <= 0) return;
         // Move the two cars apart by only a part of the missing space. All pairs of cars are handled in turn, many times,
         // so the rest follows later. In this way, the cars share the road fairly where it is too narrow for all of them.
-        one.SetTargetSideOffset(one.mTargetSideOffset - side * missingSpace * correctionSharePerIteration);
-        other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSpace * correctionSharePerIteration);
+        one.SetTargetSideOffset(one.mTargetSideOffset - side * missingSidewaysSpace * correctionSharePerIteration);
+        other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSidewaysSpace * correctionSharePerIteration);
     }
 
     /// <summary>
@@ -158,10 +158,10 @@ public sealed class CarMotionSmoother
     private static void KeepOtherCarBehind(CarMotionSmoother one, CarMotionSmoother other, float lap)
     {
         const float widthInPits = 2, widthOnTrack = 3;
-        if (!one.CanDropBehindOtherCar || !other.CanDropBehindOtherCar || IsPitLane(one.mPath) != IsPitLane(other.mPath)
+        if (!one.CanBeDrawnFurtherBack || !other.CanBeDrawnFurtherBack || IsPitLane(one.mPath) != IsPitLane(other.mPath)
             || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return;
         var ahead = Ahead(one, other, lap);
-        if (ahead < 0) other.mTargetBackwardOffset = Math.Max(other.mTargetBackwardOffset, one.mTargetBackwardOffset + minFollowingDistance + ahead - one.mBackwardOffset + other.mBackwardOffset);
+        if (ahead < 0) other.mTargetMetresBehindSimulation = Math.Max(other.mTargetMetresBehindSimulation, one.mTargetMetresBehindSimulation + minFollowingDistance + ahead - one.mMetresBehindSimulation + other.mMetresBehindSimulation);
     }
 
     private void UpdateDrawnPosition(Transform carTransform)
@@ -170,14 +170,14 @@ public sealed class CarMotionSmoother
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
         const float maxSideOffsetChangePerMetre = 0.15f, maxDropBackPerMetreDriven = 0.5f, swerveDecayAt30Fps = 0.3f, minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
-        var (side, back, rearAxlePosition) = (mSideOffset, mBackwardOffset, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
-        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, rolledDistance);
-        mBackwardOffset = SimMathf.SmoothDamp(mBackwardOffset, mTargetBackwardOffset, ref mBackwardOffsetChangePerMetre, lookAheadDistance, maxDropBackPerMetreDriven, rolledDistance);
+        var (side, back, rearAxlePosition) = (mSideOffset, mMetresBehindSimulation, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
+        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, distanceSinceLastFrame);
+        mMetresBehindSimulation = SimMathf.SmoothDamp(mMetresBehindSimulation, mTargetMetresBehindSimulation, ref mDropBackPerMetreDriven, lookAheadDistance, maxDropBackPerMetreDriven, distanceSinceLastFrame);
         var ahead = new Vector3(-mRoadRightDirection.Z, 0, mRoadRightDirection.X);
-        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mBackwardOffset - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecayAt30Fps));
-        mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off) - ahead * mBackwardOffset;
+        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mMetresBehindSimulation - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecayAt30Fps));
+        mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off) - ahead * mMetresBehindSimulation;
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
-        headingChangeSinceLastFrame = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);
+        headingChangeSinceLastFrame = Math.Clamp(angle, -distanceSinceLastFrame / minTurnRadius, distanceSinceLastFrame / minTurnRadius);
         mHeading += headingChangeSinceLastFrame;
         (carTransform.Position, carTransform.Rotation) = (mShownPosition, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading));
     }

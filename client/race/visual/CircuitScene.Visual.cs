@@ -101,7 +101,7 @@ public sealed partial class CircuitScene
         if (teamNames == mTeamNamesOnGarages) return;
         mTeamNamesOnGarages = teamNames;
         var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
-        visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
+        visual.BuildTeamGarages([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)
         {
             MeshAndTextureDisposer.Free(pitCrews.Node);
@@ -181,7 +181,7 @@ public sealed partial class CircuitScene
                 camera.HasShadows = hasShadows;
                 camera.Atmosphere = CircuitModel.GetAtmosphere(venue, weather, water);
                 // Switch the circuit on for this image. While a race loads, the circuit is switched off and wouldn't be drawn.
-                var wasActive = Node.IsSwitchedOn;
+                var wasActive = Node.IsSelfActive;
                 Node.SetActive(true);
                 car.Node.SetActive(true);
                 Material.GlobalValues.Set("_Map", map);

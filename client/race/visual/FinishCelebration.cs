@@ -40,9 +40,9 @@ public sealed class FinishCelebration : Component
     private void Build()
     {
         mFireworks = new Node("Fireworks", Node).Add<SoftParticleRenderer>();
-        (mFireworks.IsGlowing, mFireworks.CameraFadeDistance) = (true, 0);
+        (mFireworks.IsGlowing, mFireworks.NearCameraFadeDistance) = (true, 0);
         mConfetti = new Node("Papers", Node).Add<SoftParticleRenderer>();
-        mConfetti.CameraFadeDistance = 1;
+        mConfetti.NearCameraFadeDistance = 1;
 
         mFlag = new Node("Flag", Node, active: false);
         var flagBuilder = new MeshBuilder { Color = new SKColor(180, 184, 190) };

@@ -32,7 +32,7 @@ public sealed class PitCrews : Component
         {
             var distanceAlongTrack = pits.FirstGarage + i * PitLane.GarageSpacing;
             var ahead = circuit.Track.Shape.Forward(distanceAlongTrack);
-            return (circuit.Track.GetPositionAlongLap(distanceAlongTrack, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
+            return (circuit.Track.GetPositionAlongLap(distanceAlongTrack, pits.Sign * PitLane.RoadMiddleToPitBoxMetres), new Vector3(ahead.X, 0, ahead.Y));
         })];
         (Vector3, SKColor)[] crewMembers = [.. crews.mPitBoxes.SelectMany((pitBox, i) => CrewPositions.Select(_ => (pitBox.At, teams[i])))];
         (crews.mStandingPeople, crews.mStandingCrewEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers);
@@ -47,7 +47,7 @@ public sealed class PitCrews : Component
     protected override void OnFrame()
     {
         if (!Game.IsActive()) return;
-        const float visibilityStep = 0.09f, steps = 0.3f, maxStandstillCarSpeed = 2;
+        const float visibilityChangePerFrame = 0.09f, workProgressSmoothing = 0.3f, maxStandstillCarSpeed = 2;
         Span<bool> isCarExpected = stackalloc bool[PitLane.GarageCount], isCarStanding = stackalloc bool[PitLane.GarageCount];
         foreach (var car in Game.instance.sessionManager.standings)
         {
@@ -75,8 +75,8 @@ public sealed class PitCrews : Component
         for (var i = 0; i < mPitBoxes.Length; i++)
         {
             var (visibility, workProgress) = (mVisibility[i], mWorkProgress[i]);
-            mVisibility[i] = Math.Clamp(visibility + (isCarExpected[i] ? visibilityStep : -visibilityStep), 0, 1);
-            mWorkProgress[i] += ((isCarStanding[i] ? 1 : 0) - workProgress) * steps;
+            mVisibility[i] = Math.Clamp(visibility + (isCarExpected[i] ? visibilityChangePerFrame : -visibilityChangePerFrame), 0, 1);
+            mWorkProgress[i] += ((isCarStanding[i] ? 1 : 0) - workProgress) * workProgressSmoothing;
             if (visibility != mVisibility[i] || MathF.Abs(mWorkProgress[i] - workProgress) > 1e-3f) PlaceCrew(i);
         }
     }

@@ -5,6 +5,6 @@ public static class ShowCarSettings
 
     public static readonly IReadOnlyList<ShowCarMode> availableModes = [ShowCarMode.Auto, ShowCarMode.Icons, ShowCarMode.Models];
 
-    public static ShowCarMode GetMode() => (ShowCarMode)Preferences.GetInt(PreferenceKeys.CarDisplayMode);
-    public static void SetMode(ShowCarMode mode) => Preferences.SetInt(PreferenceKeys.CarDisplayMode, (int)mode);
+    public static ShowCarMode GetMode() => (ShowCarMode)Preferences.GetInt(PreferenceKeys.CarsAsIconsOrModels);
+    public static void SetMode(ShowCarMode mode) => Preferences.SetInt(PreferenceKeys.CarsAsIconsOrModels, (int)mode);
 }

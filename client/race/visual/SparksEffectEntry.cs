@@ -23,7 +23,7 @@ public sealed class SparksEffectEntry : Component
     protected override void OnCreate()
     {
         mSparkRenderer = new Node("Glow", Node).Add<SoftParticleRenderer>();
-        (mSparkRenderer.IsGlowing, mSparkRenderer.CameraFadeDistance) = (true, 2);
+        (mSparkRenderer.IsGlowing, mSparkRenderer.NearCameraFadeDistance) = (true, 2);
     }
 
     /// <summary>Starts a shower of sparks under a car, unless the previous shower is still flying.</summary>

@@ -5,7 +5,7 @@ using SkiaSharp;
 public sealed class StartLights : Component
 {
     public const int lampCount = 5;
-    private const float lampIntervalSeconds = 0.95f, lightsOutSeconds = 5.6f, sequenceEndSeconds = 12;
+    private const float lampIntervalSeconds = 0.95f, secondsUntilLightsOut = 5.6f, secondsUntilSequenceEnd = 12;
 
     private readonly Node[] mLamps = new Node[lampCount];
     private SoftParticleRenderer mGlow = null!;
@@ -45,7 +45,7 @@ public sealed class StartLights : Component
             (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lampBuilder.Build("start lamp"), lampMaterial, false);
         }
         mGlow = new Node("Glow", Node).Add<SoftParticleRenderer>();
-        (mGlow.IsGlowing, mGlow.CameraFadeDistance) = (true, 0);
+        (mGlow.IsGlowing, mGlow.NearCameraFadeDistance) = (true, 0);
 
         static void AddDiscs(MeshBuilder builder, int column, float z)
         {
@@ -74,8 +74,8 @@ public sealed class StartLights : Component
     {
         if (secondsSinceSequenceStart is not { } previousSeconds) return;
         secondsSinceSequenceStart = previousSeconds + Clock.Delta;
-        Show(secondsSinceSequenceStart >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(secondsSinceSequenceStart.Value / lampIntervalSeconds)));
-        if (secondsSinceSequenceStart > sequenceEndSeconds) secondsSinceSequenceStart = null;
+        Show(secondsSinceSequenceStart >= secondsUntilLightsOut ? 0 : Math.Min(lampCount, (int)(secondsSinceSequenceStart.Value / lampIntervalSeconds)));
+        if (secondsSinceSequenceStart > secondsUntilSequenceEnd) secondsSinceSequenceStart = null;
     }
 
     private void Show(int litLampCount)

@@ -116,8 +116,8 @@ public sealed class VisualVehicle : Component
 
         if (mCarModel != null)
         {
-            mCarModel.RollWheels(motionSmoother.rolledDistance, motionSmoother.headingChangeSinceLastFrame * 180 / MathF.PI);
-            mCarModel.Light(distanceAlongTrack is { } distanceOnTrack && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(distanceOnTrack / road.Spacing)) : 1);
+            mCarModel.RollWheels(motionSmoother.distanceSinceLastFrame, motionSmoother.headingChangeSinceLastFrame * 180 / MathF.PI);
+            mCarModel.Light(distanceAlongTrack is { } knownDistance && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(knownDistance / road.Spacing)) : 1);
             mHeightOnJacks += ((mIsOnJacks ? jackHeight : 0) - mHeightOnJacks) * 0.5f;
             mCarModel.Node.Transform.LocalPosition = new(0, mHeightOnJacks - height, 0);
         }

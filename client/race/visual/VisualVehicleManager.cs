@@ -15,7 +15,7 @@ public sealed class VisualVehicleManager
     }
 
     public RaceEffects effects => mEffects;
-    public bool isShowingIcons => mCarMarkers.IsShowing;
+    public bool isShowingCarMarkers => mCarMarkers.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
     /// <summary>Starts to build the models and liveries of all cars in a race. Call this as soon as the race's teams are known.</summary>
@@ -64,7 +64,7 @@ public sealed class VisualVehicleManager
     {
         mLiveries.Clear();
         mCarMarkers.ClearMarkers();
-        mEffects.RemoveCars();
+        mEffects.RemoveCarEffects();
     }
 
     /// <summary>Destroys all cars, and whatever else was put into their container.</summary>

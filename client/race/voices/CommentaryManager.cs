@@ -62,7 +62,7 @@ public sealed class CommentaryManager
     private Driver? mFirstPlaceDriver;
     private float mSecondsSinceFinish;
     private bool mHasExecutedCommentary;
-    private float mDisplaySecondsLeft;
+    private float mCommentDisplaySecondsLeft;
 
     /// <summary>Clears everything that was remembered about the last race.</summary>
     public void OnSessionStart()
@@ -75,13 +75,13 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mDisplaySecondsLeft) = (SessionManager.Flag.None, 0, null, 0);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mCommentDisplaySecondsLeft) = (SessionManager.Flag.None, 0, null, 0);
     }
 
     public void OnUpdate()
     {
         mHasExecutedCommentary = false;
-        mDisplaySecondsLeft -= Clock.Delta;
+        mCommentDisplaySecondsLeft -= Clock.Delta;
         // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceInProgressState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
@@ -89,7 +89,7 @@ public sealed class CommentaryManager
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
             if (vehicle.id < mVehicleBehaviours.Length) AnnounceCarEvents(session, vehicle);
         AnnounceNewLeader(session);
-        if (session.lap != mCurrentLap && mDisplaySecondsLeft <= 0)
+        if (session.lap != mCurrentLap && mCommentDisplaySecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
             // Announce each new lap until the race is over. Leave out the first lap, because the start has just been announced.
@@ -133,7 +133,7 @@ public sealed class CommentaryManager
     {
         // Don't announce a new leader after the finish. The standings still
         // change for a moment, but only the winner is announced then.
-        if (mDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
+        if (mCommentDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
             // Name the car in second place as well. If it has retired, name the third car instead, because a retired car keeps its
@@ -152,7 +152,7 @@ public sealed class CommentaryManager
     private void AnnouncePlayerCarEvents(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car] && mDisplaySecondsLeft <= 0)
+        if (data.fastestLapTime != mFastestLaps[car] && mCommentDisplaySecondsLeft <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
             if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0) Announce(Source.DriverSetsPB, vehicle);
@@ -170,14 +170,14 @@ public sealed class CommentaryManager
             if (path == PathType.PitlaneEntry) Announce(Source.DriverComesIn, vehicle);
             if (path == PathType.PitlaneExit) Announce(Source.DriverExitingPitlane, vehicle);
         }
-        CheckPlaceChange(vehicle, car);
+        AnnouncePlaceChangeIfNeeded(vehicle, car);
     }
 
     /// <summary>
     /// Announces that a driver has gained or lost places since his place was last announced. A place that is gained and lost
     /// again within seconds isn't mentioned. A loss isn't announced while he is gaining places again, and vice versa.
     /// </summary>
-    private void CheckPlaceChange(RacingVehicle vehicle, int car)
+    private void AnnouncePlaceChangeIfNeeded(RacingVehicle vehicle, int car)
     {
         mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
         var (place, announcedPlace) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
@@ -188,10 +188,10 @@ public sealed class CommentaryManager
 
         // Announce nothing after the car's finish, because its place no longer changes by overtaking.
         // Leave out changes of the leader, because AnnounceNewLeader announces them.
-        else if (mDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+        else if (mCommentDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
-            if (!HasSwappedWithTeamMate(vehicle, car)) AnnouncePlaceChange(vehicle, car, announcedPlace - place);
+            if (!HasLostPlaceToTeamMate(vehicle, car)) AnnouncePlaceChange(vehicle, car, announcedPlace - place);
             RememberPlace(vehicle);
             mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
         }
@@ -215,7 +215,7 @@ public sealed class CommentaryManager
     }
 
     /// <summary>Whether the car has only swapped places with its team-mate. That is announced once, for the team-mate.</summary>
-    private bool HasSwappedWithTeamMate(RacingVehicle vehicle, int car) =>
+    private bool HasLostPlaceToTeamMate(RacingVehicle vehicle, int car) =>
         vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarInPlace(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
 
     private void RememberPlace(RacingVehicle vehicle) =>
@@ -242,7 +242,7 @@ public sealed class CommentaryManager
     {
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
-        mDisplaySecondsLeft = MinDisplaySeconds;
+        mCommentDisplaySecondsLeft = MinDisplaySeconds;
         var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.HasElectricCars;
         OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RandomTextKeyPicker.PickRandomKey(commentaryEntries[source]), values), source);
     }

@@ -19,7 +19,7 @@ public sealed partial class RadioMessagesManager
     /// If both cars should stop for new tyres, the one with the less worn tyres isn't called to the pits before this point
     /// of the lap, from 0 to 1. This leaves time to call the other car first, even if it is a little behind on the track.
     /// </summary>
-    private const float MinLapProgressForSecondCarPitCall = .45f;
+    private const float MinLapProgressForLessUrgentPitCall = .45f;
 
     private static readonly Source[] TyreWearMessages = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
@@ -47,35 +47,35 @@ public sealed partial class RadioMessagesManager
 
     private void SendTyreMessages(SessionManager session, ICarView own)
     {
-        var (car, pitCalls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls, session.view.PitAdvisor.GetAdvice(own));
-        if (pitCalls.PitStopCount != own.PitStopCount)
+        var (car, pitCallHistory, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls, session.view.PitAdvisor.GetAdvice(own));
+        if (pitCallHistory.PitStopCount != own.PitStopCount)
         {
-            (pitCalls.PitStopCount, pitCalls.IsCalledIn, pitCalls.LatestWrongTyresMessageLap) = (own.PitStopCount, false, 0);
+            (pitCallHistory.PitStopCount, pitCallHistory.IsCalledIn, pitCallHistory.LatestWrongTyresMessageLap) = (own.PitStopCount, false, 0);
             foreach (var source in TyreWearMessages) mCars[car].Sent[(int)source] = false;
         }
 
         // Unless it is the last lap, tell a driver if his tyres will only last to the finish if he drives more calmly.
-        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && IsStyleTooHardOnTyres(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
+        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && IsStyleTooHardOnTyres(own.DrivingStyle) && own.DriverOrderReceiver!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
             ExecuteMessage(Source.ChooseCalmerStyle, car);
 
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
-        if (own.Orders?.HasPassedPitEntry != false)
+        if (own.DriverOrderReceiver?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCalls.TimeOfLatestPitCall + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
+            if (mTime < pitCallHistory.TimeOfLatestPitCall + 2 * PlayerReactionSeconds) pitCallHistory.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
-        pitCalls.IsCallReasonGone |= !advice.IsStopDue;
-        if (pitCalls.IsCallReasonGone && pitCalls.LapOfLatestPitCall != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsCallReasonGone) = (false, false);
+        pitCallHistory.IsCallReasonGone |= !advice.IsStopDue;
+        if (pitCallHistory.IsCallReasonGone && pitCallHistory.LapOfLatestPitCall != own.CompletedLaps) (pitCallHistory.IsCalledIn, pitCallHistory.IsCallReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
         if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false }) return;
 
         // First check whether the car has the wrong kind of tyres, because that matters more than wear. Say so only once per lap.
-        if (pitCalls.LatestWrongTyresMessageLap == own.CompletedLaps) return;
+        if (pitCallHistory.LatestWrongTyresMessageLap == own.CompletedLaps) return;
         var tyreMessage = FindTyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
         {
-            pitCalls.LatestWrongTyresMessageLap = own.CompletedLaps;
+            pitCallHistory.LatestWrongTyresMessageLap = own.CompletedLaps;
             DelayTeamMatesPitCall(car);
             ExecuteMessage(newMessage, car, GetTyreChangeCallText(session.view, advice.Tyres, car));
             return;
@@ -96,25 +96,25 @@ public sealed partial class RadioMessagesManager
     /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
-        var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
-        if (own.LapProgress < MinLapProgressForSecondCarPitCall && AreTeamMateTyresWorse(session, own)) return;
+        var (car, pitCallHistory) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
+        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
+        if (own.LapProgress < MinLapProgressForLessUrgentPitCall && AreTeamMateTyresWorse(session, own)) return;
 
         string text;
         // If the tyres last another lap, only mention that a pit stop costs less time during the safety-car
         // phase. Don't mark the car as called in, so that it can be called again when its tyres are worn.
-        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds)
+        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLaneTimeLoss && pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds)
         {
-            if (pitCalls.LapOfLatestPitCall == own.CompletedLaps) return;
+            if (pitCallHistory.LapOfLatestPitCall == own.CompletedLaps) return;
             text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
         }
         else
         {
-            if (pitCalls.IsCalledIn) return;
-            pitCalls.IsCalledIn = true;
+            if (pitCallHistory.IsCalledIn) return;
+            pitCallHistory.IsCalledIn = true;
             text = wrongTyresMessage is { } tyreChangeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage)) : GetPitCallText(car);
         }
-        (pitCalls.LapOfLatestPitCall, pitCalls.TimeOfLatestPitCall) = (own.CompletedLaps, mTime);
+        (pitCallHistory.LapOfLatestPitCall, pitCallHistory.TimeOfLatestPitCall) = (own.CompletedLaps, mTime);
         DelayTeamMatesPitCall(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
@@ -141,9 +141,9 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private void WarnAboutTyreWear(ICarView own)
     {
-        var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (left > 0.1f || mTime < pitCalls.TimeOfLatestPitCall + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
-        (pitCalls.IsCalledIn, pitCalls.TimeOfLatestPitCall) = (true, mTime);
+        var (left, pitCallHistory) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
+        if (left > 0.1f || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages || left > 0 && pitCallHistory.IsCalledIn) return;
+        (pitCallHistory.IsCalledIn, pitCallHistory.TimeOfLatestPitCall) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
@@ -168,9 +168,9 @@ public sealed partial class RadioMessagesManager
         if (flag == mFlagCache) return;
         mFlagCache = flag;
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
-        var (race, pitLane) = (session.view, session.view.PitLane);
+        var (race, pitLaneTimeLoss) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
+            .Where(own => pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
                 && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.TimeOfLatestPitCall)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
         mCars[car].ReceivedPitCalls.LapOfLatestPitCall = lap;

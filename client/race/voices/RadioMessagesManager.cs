@@ -106,7 +106,7 @@ public sealed partial class RadioMessagesManager
     /// <returns>The message; null if the rain has neither begun nor ended.</returns>
     private Source? FindRainMessage(IReadOnlyRace race)
     {
-        var (isRaining, wasRaining) = (race.GetRainAt(race.RaceProgress) != RainType.None, mIsRaining);
+        var (isRaining, wasRaining) = (race.GetRainAtRaceProgress(race.RaceProgress) != RainType.None, mIsRaining);
         mIsRaining = isRaining;
         if (wasRaining == null || wasRaining == isRaining) return null;
         return isRaining ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;

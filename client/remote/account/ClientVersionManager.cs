@@ -11,15 +11,15 @@ public sealed class ClientVersionManager
 
     public void CheckVersion(Action inCompleteAction)
     {
-        var versions = Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, VersionData?>>("VersionData", null!);
-        if (versions == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
+        var settingsByGameVersion = Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, VersionData?>>("VersionData", null!);
+        if (settingsByGameVersion == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
 
         var mode = UpdateClientDialogBox.Mode.NotRequired;
         // Whether the service only knows older versions than this one. Null if it knows another
         // build with the same version number: then it is unclear which of the two is older.
-        bool? isBackendOutdated = versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) || versions.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
-            : versions.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
-        if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
+        bool? isBackendOutdated = settingsByGameVersion.ContainsKey(PlayFabUtils.GetClientFullVersion()) || settingsByGameVersion.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
+            : settingsByGameVersion.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
+        if (settingsByGameVersion.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
         {
             versionData = own;
             if (own == null || own.ForceUpdate) mode = UpdateClientDialogBox.Mode.HardUpdate;

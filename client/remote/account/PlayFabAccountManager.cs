@@ -55,11 +55,11 @@ public sealed partial class PlayFabAccountManager
             return;
         }
         Debug.Log("Logging in with DeviceID");
-        var service = SignInMethod.Current;
-        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.IsDeviceUnknownToBackend || !service.IsTokenOnlyForFirstLogin, error =>
+        var signInMethod = SignInMethod.Current;
+        SendLogin(PlayFabUtils.GetUniqueDeviceID(), signInMethod.IsDeviceUnknownToBackend || !signInMethod.IsTokenOnlyForFirstLogin, error =>
         {
-            service.IsDeviceUnknownToBackend = error.Code == BackendErrorCode.AccountNotFound;
-            if (service.IsDeviceUnknownToBackend) ShowLoginChoice();
+            signInMethod.IsDeviceUnknownToBackend = error.Code == BackendErrorCode.AccountNotFound;
+            if (signInMethod.IsDeviceUnknownToBackend) ShowLoginChoice();
             else OnLoginError(error);
         });
     }
@@ -89,7 +89,7 @@ public sealed partial class PlayFabAccountManager
         data.SetPlayfabSessionID(result.SessionTicket);
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
-        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours)));
+        if (result.RestoredHours is { } hours) UIManager.instance.Run(RunningGame.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours)));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
         CrashReport.AddNote("PlayFabID", result.PlayerId);

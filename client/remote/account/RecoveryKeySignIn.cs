@@ -20,10 +20,10 @@ public sealed class RecoveryKeySignIn : SignInMethod
 
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
-    public override void LogIn(Action<string?> onDone, Action<string> onFail)
+    public override void LogIn(Action<string?> onToken, Action<string> onFail)
     {
         var dialog = DialogManager.GetDialog<EnterRecoveryKeyDialogBox>()!;
-        dialog.Show(() => onDone(null), Texts.Cancel, () => AskToReplaceCareer(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+        dialog.Show(() => onToken(null), Texts.Cancel, () => AskToReplaceCareer(dialog.Key, onToken, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>

@@ -89,7 +89,7 @@ public static class DriverContracts
     public static void RenewDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         BackendClient.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
         {
-            driver.SetContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
+            driver.SetRemainingContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
             BackendClient.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             onFinished?.Invoke();
@@ -151,7 +151,7 @@ public static class RemovedDrivers
             if (batch.GroupId <= game.userDataManager.removedDriversVersion) continue;
             foreach (var driver in batch.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
             {
-                var (cost, neededExperienceBoostCount) = GetTrainingCost(title, driver);
+                var (cost, neededExperienceBoostCount) = GetTrainingCostSoFar(title, driver);
                 (money, experienceBoostCount) = (money + cost, experienceBoostCount + neededExperienceBoostCount);
             }
         }
@@ -171,7 +171,7 @@ public static class RemovedDrivers
     /// What it costs to bring a driver to the level that he has reached: the money for all his
     /// levels, and the number of experience boosts that would give him the experience for them.
     /// </summary>
-    private static (int Money, int Boosts) GetTrainingCost(TitleDataManager title, DriverInventoryItem driver)
+    private static (int Money, int Boosts) GetTrainingCostSoFar(TitleDataManager title, DriverInventoryItem driver)
     {
         var (overall, experience, money, experienceBoostCount) = (driver.GetOverallBaseStat(), 0, 0, 0);
         for (var level = 0; level < driver.level; level++)

@@ -14,22 +14,22 @@ public static class UpgradeEngine
     public static void UpgradeFuelEfficiency(EngineInventoryItem engine) => Upgrade(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.itemInstanceId }));
     public static void UpgradeEngineTrait(EngineInventoryItem engine, int trait_id) =>
         Upgrade(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.itemInstanceId, TraitID = trait_id }));
-    public static void UpgradeEngineMode(EngineInventoryItem engine, int slot, int index_in_slot) =>
-        Upgrade(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot }));
+    public static void UpgradeEngineMode(EngineInventoryItem engine, int slot, int modeIndexInSlot) =>
+        Upgrade(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = modeIndexInSlot }));
 
     private static void Upgrade(Func<IServerFunctions, EngineUpgradeFinishedResponse> function) => Send(function, true, (result, name) =>
     {
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendClient.UpdateMoneyAndTokens(name, null, result.PT);
+        BackendClient.UpdateBalancesAfterCall(name, null, result.PT);
         if (result.UpgradeInfo is { } info) Apply(info, result);
     });
 
     private static void Apply(EngineUpgradeInProgress info, EngineUpgradeFinishedResponse result)
     {
         if (Game.instance.inventoryManager.GetEngineCardByInstanceId(info.ItemInstanceId) is not { } engine) return;
-        var (kind, level, previousBestPerformance) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, CarPartUtility.GetBestCarPerformance());
+        var (kind, level, previousBestPerformance) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, CarPartInfo.GetBestCarPerformance());
         switch (kind)
         {
             case UpgradeType.Trait when (uint)info.TraitSlotIndex < (uint)engine.data.Traits.Count:
@@ -42,7 +42,7 @@ public static class UpgradeEngine
             default: return;
         }
         Game.instance.player.team.RefreshTraits();
-        Services.Current.UnshownEngineUpgrade = (engine, info, CarPartUtility.GetOvertakenTeamsText(previousBestPerformance, CarPartUtility.GetBestCarPerformance()));
+        Services.Current.UnshownEngineUpgrade = (engine, info, CarPartInfo.GetOutpacedTeamsText(previousBestPerformance, CarPartInfo.GetBestCarPerformance()));
         if (UIManager.instance.currentScreen is EngineUpgradeScreen or EngineSelectionScreen)
         {
             UIManager.instance.RefreshCurrentPage();
@@ -63,8 +63,8 @@ public static class UpgradeEngine
 
     // ---- Modes ----
 
-    public static void SetEngineMode(EngineInventoryItem engine, int slot, int index_in_slot, int car) =>
-        Send(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot, CarId = car }), false,
+    public static void SetEngineMode(EngineInventoryItem engine, int slot, int modeIndexInSlot, int car) =>
+        Send(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = modeIndexInSlot, CarId = car }), false,
             (result, _) => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.OnEngineModeSet(result.SlotIndex, result.ModeIndex, result.CarId));
 
     public static void SetAllEngineModes(EngineInventoryItem engine, int?[] modes, int car) =>

@@ -8,7 +8,7 @@ public static class HeadquartersUpgrade
     public static void InitializeHQ() => CallBackend(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocksInput: false);
     public static void UpgradeHQ(Action? onFinished) => CallBackend(server => server.HQ_UpgradeHQLevel(), onFinished);
     public static void RushHQ(Action? onFinished = null) => CallBackend(server => server.HQ_RushHQ(new()), onFinished);
-    public static void UpgradeStaff(int staff_level_count, Action? onFinished) => CallBackend(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_level_count }), onFinished);
+    public static void UpgradeStaff(int levelsToAdd, Action? onFinished) => CallBackend(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = levelsToAdd }), onFinished);
     public static void BuildProject(int project_id, Action? onFinished) => CallBackend(server => server.Projects_StartProject(new() { ProjectID = project_id }), onFinished);
     public static void RushProject(Action? onFinished = null) => CallBackend(server => server.Projects_RushProject(new()), onFinished);
 
@@ -39,8 +39,8 @@ public static class HeadquartersUpgrade
     public static void CheckRefreshTimers()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
-        var timerEndCutoff = ServerTime.GetCurrentServerTimeUTCMS() - RefreshDelayMilliseconds;
-        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= timerEndCutoff || data.IsUpgrading && data.UpgradeTime <= timerEndCutoff || data.ProjectInProgress?.EndTime <= timerEndCutoff)
+        var delayedServerTime = ServerTime.GetCurrentServerTimeUTCMS() - RefreshDelayMilliseconds;
+        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= delayedServerTime || data.IsUpgrading && data.UpgradeTime <= delayedServerTime || data.ProjectInProgress?.EndTime <= delayedServerTime)
             OnTimerExpired();
     }
 

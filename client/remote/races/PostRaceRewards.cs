@@ -34,7 +34,7 @@ public static class PostRaceRewards
         public PostRaceProcessingResult? UnreadResult;
     }
 
-    private static RewardRequestState CurrentRequestState => Services.Current.PostRace is { } requests && requests.Game == Game.instance ? requests : Services.Current.PostRace = new(Game.instance);
+    private static RewardRequestState CurrentRequestState => Services.Current.PostRace is { } requestState && requestState.Game == Game.instance ? requestState : Services.Current.PostRace = new(Game.instance);
 
     public static State mState => CurrentRequestState.mState;
     public static RewardsResult? GetPostRaceRewards() => CurrentRequestState.mPostRaceReward;
@@ -117,13 +117,13 @@ public static class PostRaceRewards
 
     private static void GetPostRaceResultState()
     {
-        var rewardRequests = CurrentRequestState;
-        rewardRequests.mState = State.GettingResultState;
+        var requestState = CurrentRequestState;
+        requestState.mState = State.GettingResultState;
         // If this request fails, WaitForResults repeats it. Always pass true for hasImprovedParts, because
         // false would notify the player about worn parts, and he was already notified after the login.
         BackendClient.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
-            () => rewardRequests.mState = State.None,
-            onError: error => (rewardRequests.mState, rewardRequests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
+            () => requestState.mState = State.None,
+            onError: error => (requestState.mState, requestState.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
 
     /// <summary>
@@ -187,66 +187,66 @@ public static class PostRaceRewards
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
-    private static void CallBackend<TReply>(RewardRequestState requests, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
+    private static void CallBackend<TReply>(RewardRequestState requestState, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
     {
         onDone(result);
         then();
     }, then, onError: error =>
     {
-        requests.mState = State.None;
+        requestState.mState = State.None;
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessResultInOneCall(RewardRequestState requests) => CallBackend(requests, server => server.PostRace_ProcessResults(), result =>
+    private static void ProcessResultInOneCall(RewardRequestState requestState) => CallBackend(requestState, server => server.PostRace_ProcessResults(), result =>
     {
-        Apply(requests, result.RewardsResult);
-        Apply(requests, result.DriverResults);
+        Apply(requestState, result.RewardsResult);
+        Apply(requestState, result.DriverResults);
         ApplyContractAndWearUpdates(result.TicksResult);
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-    }, () => requests.mState = State.Finished);
+    }, () => requestState.mState = State.Finished);
 
-    private static void Apply(RewardRequestState requests, RewardsResult reward)
+    private static void Apply(RewardRequestState requestState, RewardsResult reward)
     {
-        requests.mPostRaceReward = reward;
-        requests.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
-        requests.Game.playerRank.hasFinishedRace = true;
+        requestState.mPostRaceReward = reward;
+        requestState.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
+        requestState.Game.playerRank.hasFinishedRace = true;
         // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
-        requests.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
+        requestState.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward, requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
-        requests.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
-        if (reward.DC != null) requests.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
+        requestState.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
+        if (reward.DC != null) requestState.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
 
-    private static void Apply(RewardRequestState requests, List<PostRaceDriverResult> drivers)
+    private static void Apply(RewardRequestState requestState, List<PostRaceDriverResult> drivers)
     {
-        requests.mDriverData = drivers;
-        foreach (var result in drivers) requests.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
-        requests.Game.player.team.RefreshTraits();
+        requestState.mDriverData = drivers;
+        foreach (var result in drivers) requestState.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
+        requestState.Game.player.team.RefreshTraits();
     }
 
     // The methods below process the result in three calls, one after the other. They are
     // used if the configuration has no server function that does everything in one call.
 
-    private static void ProcessResultInThreeCalls(RewardRequestState requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => RequestDriverResults(requests));
+    private static void ProcessResultInThreeCalls(RewardRequestState requestState) => CallBackend(requestState, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requestState, rewards), () => RequestDriverResults(requestState));
 
-    private static void RequestDriverResults(RewardRequestState requests) =>
-        CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => ProcessContractsAndPartWear(requests));
+    private static void RequestDriverResults(RewardRequestState requestState) =>
+        CallBackend(requestState, server => server.PostRace_ProcessDrivers(), drivers => Apply(requestState, drivers), () => ProcessContractsAndPartWear(requestState));
 
-    private static void ProcessContractsAndPartWear(RewardRequestState requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>
+    private static void ProcessContractsAndPartWear(RewardRequestState requestState) => CallBackend(requestState, server => server.PostRace_DoPostRaceTicks(), changes =>
     {
-        requests.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
+        requestState.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
         ApplyContractAndWearUpdates(changes);
-    }, () => FinishProcessingResult(requests));
+    }, () => FinishProcessingResult(requestState));
 
-    private static void FinishProcessingResult(RewardRequestState requests)
+    private static void FinishProcessingResult(RewardRequestState requestState)
     {
-        requests.mState = State.Finished;
-        if (requests.mPostRaceReward is not { } reward) return;
+        requestState.mState = State.Finished;
+        if (requestState.mPostRaceReward is not { } reward) return;
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
         {
             // After a disqualification there is no result to show, so only tell the player about worn parts.
-            (requests.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
+            (requestState.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
         if (!IsRacing) Notify(notification);
     }
@@ -258,7 +258,7 @@ public static class PostRaceRewards
     {
         var game = Game.instance;
         if (changes.carParts != null) game.partsManager.SetPartsData(changes.carParts);
-        foreach (var entry in changes.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetContractRaceCount(entry.contract);
+        foreach (var entry in changes.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetRemainingContractRaceCount(entry.contract);
         game.userDataManager.UpdateDriverCooldownList(changes.DriverContractCooldown);
         if (changes.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetDilemmaRaces(races);
         if (changes.headquarters != null) game.headquarters.Setup(changes.headquarters);
@@ -274,17 +274,17 @@ public static class PostRaceRewards
         else Game.instance.RunCoroutine(WaitForResults(CurrentRequestState, onRetrieved, onFail));
     }
 
-    private static IEnumerator<Wait> WaitForResults(RewardRequestState requests, Action onRetrieved, Action onFail)
+    private static IEnumerator<Wait> WaitForResults(RewardRequestState requestState, Action onRetrieved, Action onFail)
     {
         for (var (totalCalls, secondsWithoutReply) = (0, 0f); ;)
         {
-            if (requests.mState == State.Finished)
+            if (requestState.mState == State.Finished)
             {
                 onRetrieved();
                 yield break;
             }
-            if (requests.mState != State.None && (secondsWithoutReply += Clock.RealDelta) < Timeout) yield return Wait.NextFrame;
-            else if (requests is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxResultRequests)
+            if (requestState.mState != State.None && (secondsWithoutReply += Clock.RealDelta) < Timeout) yield return Wait.NextFrame;
+            else if (requestState is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxResultRequests)
             {
                 secondsWithoutReply = 0;
                 yield return Wait.Seconds(1);

@@ -69,7 +69,7 @@ public sealed class BalanceDataManager
 }
 
 /// <summary>The texts and icons with which pages show the stats of drivers and cars.</summary>
-public static class CardTextsAndImages
+public static class DriverAndCarTexts
 {
     private static readonly string[] DriverStatTextKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
 
@@ -89,7 +89,7 @@ public static class CardTextsAndImages
     public static string GetLocalisationString(DriverStats stat) => DriverStatTextKeys.ElementAtOrDefault((int)stat) ?? "";
 
     public static string GetLocalisationString(DriverStat stat) =>
-        stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToDriverCardStat());
+        stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToBalanceDataStat());
 
     public static string GetLocalisationString(CarStat stat) => stat switch
     {
@@ -99,7 +99,7 @@ public static class CardTextsAndImages
         _ => "",
     };
 
-    public static DriverStats ToDriverCardStat(this DriverStat stat) => stat switch
+    public static DriverStats ToBalanceDataStat(this DriverStat stat) => stat switch
     {
         DriverStat.Overtaking => DriverStats.Overtaking,
         DriverStat.Defending => DriverStats.Defending,

@@ -60,7 +60,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public int[] engineRelUpgradeTimeRaces { get; private set; } = [];
     private int[] mPartUnlockTiers { get; set; } = [];
     private int[] mOfferChangeUtcHours { get; set; } = [];
-    private int[] mStorePageSegmentOrder { get; set; } = [];
+    private int[] mStoreSegmentsInDisplayOrder { get; set; } = [];
 
     /// <exception cref="InvalidDataException">The configuration lacks some of the values; the message lists their names.</exception>
     public void LoadTitleData()
@@ -121,7 +121,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
         engineRelUpgradeTimeRaces = List("EngineReliabilityUpgradeTimeRaces");
         mPartUnlockTiers = List("PartDevUnlock");
         mOfferChangeUtcHours = List("RosterTimes");
-        mStorePageSegmentOrder = List("StoreSegmentOrder");
+        mStoreSegmentsInDisplayOrder = List("StoreSegmentOrder");
 
         if (missingNames.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missingNames)}");
 
@@ -161,8 +161,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
         return mOfferChangeUtcHours[0];
     }
 
-    public IReadOnlyList<int> StorePageSegmentOrder => mStorePageSegmentOrder;
-    public int GetFirstStoreSegment() => mStorePageSegmentOrder is [var first, ..] ? first : 0;
+    public IReadOnlyList<int> StoreSegmentsInDisplayOrder => mStoreSegmentsInDisplayOrder;
+    public int GetFirstStoreSegment() => mStoreSegmentsInDisplayOrder is [var first, ..] ? first : 0;
 
     public int GetTierForPartDev(int part) => mPartUnlockTiers.ElementAtOrDefault(part);
     public int GetTierForPartDev(PartType part) => GetTierForPartDev((int)part);

@@ -21,7 +21,7 @@ public sealed partial class TitleDataManager
     public List<ChampionshipRulesetData>? rulesets => mBalanceData?.Rulesets;
     public List<RankData>? endGameRankData => mBalanceData?.RankData;
 
-    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(careerBalancingTables, driver);
+    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverCareerRules.GetHighestLevel(careerBalancingTables, driver);
 
     // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 

@@ -1,6 +1,6 @@
 using System.Globalization;
 using Career;
-using CareerCalendar = Career.DateCalculator;
+using CareerCalendar = Career.DayAndWeekCalculator;
 
 /// <summary>The liveries that the shop can sell, and today's selection.</summary>
 public class LiveryStoreData
@@ -142,7 +142,7 @@ public sealed partial class TitleDataManager : BackendJsonCache
 
     public void GetPlayerSegments() => PlayFabUtils.SendRequest(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
 
-    public void ProcessPlayerSegments(PlayerTagsOrSegmentsReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
+    public void ProcessPlayerSegments(PlayerCategoriesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
 
     // ---- Lookups ----
 

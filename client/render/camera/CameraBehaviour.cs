@@ -81,8 +81,8 @@ public abstract class CameraBehaviour : Component
     /// How fast a drag turns the camera, in radians per second. A drag across
     /// the whole window turns it by the same angle in windows of any size.
     /// </summary>
-    protected static float GetOrbitSpeedOfDrag(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
-    protected static float GetPitchSpeedOfDrag(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
+    protected static float GetOrbitSpeedForPointerDrag(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
+    protected static float GetPitchSpeedForPointerDrag(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
     /// <summary>How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.</summary>
     protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.CappedDelta * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));

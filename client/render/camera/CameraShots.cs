@@ -58,11 +58,11 @@ internal static class GarageShot
         if (camera.vehicle is not RacingVehicle { visualVehicle: not null, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
         var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
-        if (road.Distance(new(target.X, target.Z), out var nearestPieceIndex) < PitLane.BoxOffset) return null;
+        if (road.Distance(new(target.X, target.Z), out var nearestTrackPieceIndex) < PitLane.RoadMiddleToPitBoxMetres) return null;
         // In online races, a car that drops out is moved straight to its garage. If that is far away, the camera jumps there.
         if (Vector3.Distance(position, target) > maxDistance)
         {
-            position = road.At(nearestPieceIndex - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
+            position = road.At(nearestTrackPieceIndex - 2, road.Venue.Pits.Sign * PitLane.RoadMiddleToLaneMetres, 3.5f);
             camera.SetTransitioning(0);
         }
         return new(position, target);
@@ -89,7 +89,7 @@ internal sealed class FinishShot
 
     public CameraShot? GetShot(SessionCameraController camera)
     {
-        const float minSecondsAfterFinish = 2.2f;
+        const float minFinishShotSeconds = 2.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
             || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedFinishShot || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
@@ -101,7 +101,7 @@ internal sealed class FinishShot
             // Jump to the finish line, because a flight there would only show walls and trees.
             camera.SetTransitioning(0);
             // Stay at the finish line for a while, even if the player has chosen a car that finished long ago.
-            mSwitchToTeamMateTime = Clock.Time + minSecondsAfterFinish;
+            mSwitchToTeamMateTime = Clock.Time + minFinishShotSeconds;
         }
         // Remember the car, because its finish may only be reported a moment after it has crossed the line.
         mFinishing = car;
@@ -134,7 +134,7 @@ internal sealed class FinishShot
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
         // Use the car's position in the simulation, because the car is drawn a moment late. When its last lap
         // begins, it is still drawn just before the finish line, and would seem to be about to finish the race.
-        track.Distance(new(car.position.x, car.position.z), out var nearestPieceIndex);
-        return nearestPieceIndex >= 0 && track.GetPositionAlongLap(nearestPieceIndex) is < 0 and var positionAlongLap && positionAlongLap > -last;
+        track.Distance(new(car.position.x, car.position.z), out var nearestTrackPieceIndex);
+        return nearestTrackPieceIndex >= 0 && track.GetPositionAlongLap(nearestTrackPieceIndex) is < 0 and var positionAlongLap && positionAlongLap > -last;
     }
 }

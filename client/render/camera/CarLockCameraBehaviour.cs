@@ -10,7 +10,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public enum LookBias { Up, Down, None }
 
     internal const float defaultFov = 48;
-    private const float startingZoomNormalized = 0, minZoomForCarIcons = 0.25f, SecondsWithManualView = 4;
+    private const float startingZoomNormalized = 0, minZoomForCarIcons = 0.25f, ManualViewDurationSeconds = 4;
 
     // The limits of the angle at which the camera looks down, in degrees. Near the car, the camera
     // can be so low that the horizon, the stands and the sky come into view.
@@ -25,7 +25,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitch, mAutomaticTurnSpeed, mSpeedOfExtraPitch, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitchToSeeCar, mAutomaticTurnSpeed, mExtraPitchChangePerSecond, zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
     /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
@@ -78,9 +78,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (Input.IsPressOnInterface) return;
         SkipOpeningAndFinishShots();
-        mManualViewEndTime = Clock.Time + SecondsWithManualView;
-        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedOfDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
-        mOrbitSpeed = GetOrbitSpeedOfDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
+        mManualViewEndTime = Clock.Time + ManualViewDurationSeconds;
+        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedForPointerDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeedForPointerDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
         if (pixelsDraggedThisFrame.X != 0) (mHasPlayerChosenAngle, mAutomaticTurnSpeed) = (true, 0);
     }
 
@@ -106,7 +106,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             // After the views at the start, the camera moves behind the car.
             // After other special views, it returns to its previous angle.
             var isRaceStarting = OpeningShot.ElapsedSecondsOnGrid != null;
-            if (isRaceStarting) TurnToDirectionBehindCar();
+            if (isRaceStarting) MoveCameraBehindCar();
             mCameraController.SetTransitioning(isRaceStarting ? 2 : 1);
         }
         (lookAtPoint, mFov) = (null, defaultFov);
@@ -147,7 +147,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !IsTooFarToSeeCars(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
         if (!canShowRival || circuit?.road == null) mCameraAimer.AimAtFollowedCar(delta);
         else angleToTurn = mCameraAimer.Off(mCurrentAngle, car!, circuit.road, delta);
-        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraAngleRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
+        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraBearingRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
         mAutomaticTurnSpeed = GetNextCameraTurnSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond, maxTurnAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
@@ -156,7 +156,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     /// <summary>Moves the camera round the car until it is behind the car, slightly to one side.</summary>
     /// <returns>The direction from the car to the camera.</returns>
-    public Vector3 TurnToDirectionBehindCar()
+    public Vector3 MoveCameraBehindCar()
     {
         var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
         mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;
@@ -186,17 +186,17 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var (cameraPitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
-            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) cameraPitchOverBuildings = Math.Max(cameraPitchOverBuildings, circuit.GetCameraPitchOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) cameraPitchOverBuildings = Math.Max(cameraPitchOverBuildings, circuit.GetPitchToSeeOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
             var cameraPitchOverWalls = 0f;
-            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) cameraPitchOverWalls = Math.Max(cameraPitchOverWalls, circuit.GetCameraPitchOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) cameraPitchOverWalls = Math.Max(cameraPitchOverWalls, circuit.GetPitchToSeeOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
             requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? cameraPitchOverCrew : 0), Math.Max(cameraPitchOverBuildings, cameraPitchOverWalls));
             mIsViewBlocked = cameraPitchOverBuildings > pitch || isInPits;
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
-        var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitch;
-        mSpeedOfExtraPitch = GetNextCameraTurnSpeed(mSpeedOfExtraPitch, pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
-        mExtraPitch += mSpeedOfExtraPitch * Clock.CappedDelta;
-        var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitch) * MathF.PI / 180);
+        var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitchToSeeCar;
+        mExtraPitchChangePerSecond = GetNextCameraTurnSpeed(mExtraPitchChangePerSecond, pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
+        mExtraPitchToSeeCar += mExtraPitchChangePerSecond * Clock.CappedDelta;
+        var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitchToSeeCar) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
         // For a camera that looks straight down, "up" is undefined. A small offset along the orbit keeps the image from turning.
         mRotation = Angles.GetLookRotation(target + mCameraAimer.LookAtOffsetFromCar - mPosition - new Vector3(x, 0, z) * 0.01f);
@@ -209,12 +209,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private float GetPitchToSeeOverCars(float x, float z)
     {
-        const float roofHeight = 0.9f, halfCarLength = 1, carWidthSeenFromBehind = 2.2f, carWidthSeenFromSide = 5, maxPitch = 30;
+        const float roofHeight = 0.9f, halfCarLength = 1, blockedViewWidthFromBehind = 2.2f, blockedViewWidthFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
         var (requiredPitch, ahead) = (0f, followedCar.Node.Transform.Forward);
         // How far to the side another car can be and still hide the followed car. The
         // distance is larger in a view from the side, because cars are longer than wide.
-        var width = float.Lerp(carWidthSeenFromBehind, carWidthSeenFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
+        var width = float.Lerp(blockedViewWidthFromBehind, blockedViewWidthFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {
             if (other.visualVehicle is not { Node.Active: true } car || car == followedCar) continue;
@@ -228,32 +228,32 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>
     /// The shift that puts the car in the middle of the area that the standings and the drivers' panels leave free.
     /// </summary>
-    private static Vector2 GetLensShift(LookBias carPositionOnScreen) => carPositionOnScreen switch
+    private static Vector2 GetLensShift(LookBias lookBias) => lookBias switch
     {
         LookBias.Down => new(0.48f, 0.3f),
         LookBias.Up => new(-0.12f, 0.3f),
         _ => new(0.16f, -0.06f),
     };
 
-    public void SetLookBias(LookBias carPositionOnScreen)
+    public void SetLookBias(LookBias lookBias)
     {
         mPreviousLookBias = mCurrentLookBias;
-        ShiftCarOnScreen(carPositionOnScreen);
+        ShiftCarOnScreen(lookBias);
     }
 
-    public void UndoLookBias(LookBias carPositionOnScreen)
+    public void UndoLookBias(LookBias lookBias)
     {
-        if (carPositionOnScreen == mPreviousLookBias) mPreviousLookBias = LookBias.None;
-        if (carPositionOnScreen == mCurrentLookBias) ShiftCarOnScreen(mPreviousLookBias);
+        if (lookBias == mPreviousLookBias) mPreviousLookBias = LookBias.None;
+        if (lookBias == mCurrentLookBias) ShiftCarOnScreen(mPreviousLookBias);
     }
 
-    private void ShiftCarOnScreen(LookBias carPositionOnScreen)
+    private void ShiftCarOnScreen(LookBias lookBias)
     {
         // If the car is already shown in this part of the screen, don't start a camera movement. The panel with the start
         // lights calls this method when it closes, and a movement would let the camera fall behind the starting cars.
-        if (carPositionOnScreen == mCurrentLookBias) return;
-        mCurrentLookBias = carPositionOnScreen;
-        lensShift = GetLensShift(carPositionOnScreen);
+        if (lookBias == mCurrentLookBias) return;
+        mCurrentLookBias = lookBias;
+        lensShift = GetLensShift(lookBias);
         if (isActiveBehaviour) mCameraController.SetTransitioning(2);
     }
 

@@ -94,9 +94,9 @@ public sealed class CircuitCameraSettings : Component
                 var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspectRatio, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
                 (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
             }
-            var (trackCentreOffset, trackSizeRatio) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / trackSizeInQualifyingView);
-            lookAtPoint += right * (trackCentreOffset.X * aspectRatio) + ahead * (trackCentreOffset.Y / back.Y);
-            distance *= Math.Max(trackSizeRatio.X, trackSizeRatio.Y);
+            var (trackOffsetFromViewCentre, trackToViewSizeRatio) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / trackSizeInQualifyingView);
+            lookAtPoint += right * (trackOffsetFromViewCentre.X * aspectRatio) + ahead * (trackOffsetFromViewCentre.Y / back.Y);
+            distance *= Math.Max(trackToViewSizeRatio.X, trackToViewSizeRatio.Y);
         }
         return (lookAtPoint, lookAtPoint + back * distance);
     }

@@ -54,12 +54,12 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     protected override void OnFrame()
     {
-        const float minOrbitSpeed = 3e-3f;
+        const float minOrbitRadiansPerSecond = 3e-3f;
         if (DragInput != default) OnDragging(DragInput);
         if (ZoomInput != 0) OnPinch(ZoomInput);
         if (IsSessionActive) return;
         var previousIdleSeconds = mTimeSinceUserInput;
-        if (previousIdleSeconds > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < minOrbitSpeed) mTimeSinceUserInput += Clock.Delta;
+        if (previousIdleSeconds > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < minOrbitRadiansPerSecond) mTimeSinceUserInput += Clock.Delta;
         if (previousIdleSeconds > timeToWaitBeforeAutoScroll)
             mOrbitSpeed = autoRotationSpeed * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
     }
@@ -67,8 +67,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
     public void OnDragging(Vector2 pixelsDraggedThisFrame)
     {
         mTimeSinceUserInput = 0;
-        mPitchSpeed = GetPitchSpeedOfDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
-        mOrbitSpeed = GetOrbitSpeedOfDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
+        mPitchSpeed = GetPitchSpeedForPointerDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeedForPointerDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
     }
 
     public void OnPinch(float pixelsPinchedThisFrame)

@@ -118,7 +118,7 @@ public sealed class SessionCameraController : Component
             behaviour.isActiveBehaviour = i == (int)inType;
             if (behaviour.isActiveBehaviour) behaviour.OnActiveBehaviour();
         }
-        mCamera.TiltShift = inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh ? tiltShift : 0;
+        mCamera.TiltShiftStrength = inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh ? tiltShift : 0;
         mCameraDampening = 1;
         if (inTransition) SetTransitioning(inDuration);
         if (mPreviousBehaviour == Behaviour.Count) return;
@@ -147,7 +147,7 @@ public sealed class SessionCameraController : Component
         const float transition = 1.5f;
         (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
         if (!inTransition) return;
-        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) JumpNearDistantTarget();
+        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) ShortenFlightToDistantTarget();
         SetTransitioning(transition);
     }
 
@@ -155,7 +155,7 @@ public sealed class SessionCameraController : Component
     /// When the camera has to fly to a distant car, lets the flight begin
     /// close to that car, because there is nothing to see on the way.
     /// </summary>
-    private void JumpNearDistantTarget()
+    private void ShortenFlightToDistantTarget()
     {
         const float maxShortFlightLength = 350, maxNearbyCarDistance = 25, back = 90, height = 26, ahead = 0.5f;
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
@@ -167,7 +167,7 @@ public sealed class SessionCameraController : Component
         bool IsFacingFromCameraToCar(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < maxNearbyCarDistance || length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
-        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).TurnToDirectionBehindCar() : Vector3.Normalize(offset);
+        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).MoveCameraBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
@@ -321,9 +321,9 @@ public sealed class SessionCameraController : Component
     /// <summary>How many metres the camera rises on its way to a distant car, to fly over what is in between.</summary>
     private static float GetFlightHeight(Vector3 from, Vector3 to)
     {
-        const float maxLevelFlightDistance = 40, slope = 0.3f, maxHeight = 170;
+        const float maxDistanceWithoutClimb = 40, slope = 0.3f, maxHeight = 170;
         var distance = Vector2.Distance(new(from.X, from.Z), new(to.X, to.Z));
-        return Math.Clamp((distance - maxLevelFlightDistance) * slope, 0, maxHeight);
+        return Math.Clamp((distance - maxDistanceWithoutClimb) * slope, 0, maxHeight);
     }
 
     /// <summary>Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.</summary>
@@ -341,8 +341,8 @@ public sealed class SessionCameraController : Component
     /// <summary>Lets the camera lag behind the followed car in corners, and slowly catch up with it on the straights.</summary>
     private void UpdateDampening()
     {
-        const float minOrbitSpeed = 3e-4f, minDampening = 0.1f;
-        if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > minOrbitSpeed)
+        const float minOrbitRadiansPerSecond = 3e-4f, minDampening = 0.1f;
+        if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > minOrbitRadiansPerSecond)
             mCameraDampening = 1;
         else if (mVehicle!.pathController.IsInCorner() || mVehicle.pathController.currentPathType != PathController.PathType.Track)
             mCameraDampening = float.Lerp(mCameraDampening, minDampening, CameraBehaviour.GetSmoothingFactor(0.02f));

@@ -114,7 +114,7 @@ internal sealed class BodySurface
 internal sealed class CarMeshBuilder(int level)
 {
     public readonly MeshBuilder Builder = new();
-    public readonly int Level = level;
+    public readonly int LevelOfDetail = level;
     private bool _isCurrentPartLiveryPainted = true;
     private int _liveryColourIndex = -1;
 
@@ -152,19 +152,19 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds both halves of a surface, with wheel arches cut into its lower edge.</summary>
-    /// <param name="setCellMaterial">
+    /// <param name="setMaterialAt">
     /// Called before each cell of the mesh is added, with the cell's position
     /// along the car and its column, to choose the material of the cell.
     /// </param>
     /// <param name="isBackOpen">Whether the back stays open, to be closed by <see cref="AddTail"/>.</param>
-    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? setCellMaterial = null, bool isBackOpen = false)
+    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? setMaterialAt = null, bool isBackOpen = false)
     {
-        var subdivisionsPerSegment = Level switch { 0 => 3, 1 => 2, _ => 1 };
-        var ringPositions = surface.GetCrossSectionPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
+        var subdivisionsPerSegment = LevelOfDetail switch { 0 => 3, 1 => 2, _ => 1 };
+        var ringPositions = surface.GetCrossSectionPositions(LevelOfDetail switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
         foreach (var (z, radius) in wheelArches)
         {
             ringPositions.RemoveAll(ringPosition => MathF.Abs(ringPosition - z) < radius + 0.02f && ringPosition != surface.Front && ringPosition != surface.Back);
-            var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
+            var steps = LevelOfDetail switch { 0 => 12, 1 => 8, _ => 4 };
             for (var i = 0; i <= steps; i++) ringPositions.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
             // Add another ring of points right before and right behind the wheel arch. Otherwise
             // the ends of the arch would be slanted instead of vertical.
@@ -186,7 +186,7 @@ internal sealed class CarMeshBuilder(int level)
             for (var row = 0; row + 1 < ringPositions.Count; row++)
                 for (var column = 0; column + 1 < columnCount; column++)
                 {
-                    setCellMaterial?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2, (column + 0.5f) / subdivisionsPerSegment);
+                    setMaterialAt?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2, (column + 0.5f) / subdivisionsPerSegment);
                     var (a, b) = (At(row, column), At(row + 1, column));
                     var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
                     if (side > 0) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
@@ -196,10 +196,10 @@ internal sealed class CarMeshBuilder(int level)
                 }
 
         // Close the front and the back of the body.
-        foreach (var (row, isBack) in isBackOpen ? [(0, false)] : new[] { (0, false), (ringPositions.Count - 1, true) })
+        foreach (var (row, isRearEnd) in isBackOpen ? [(0, false)] : new[] { (0, false), (ringPositions.Count - 1, true) })
             for (var column = 0; column + 1 < columnCount; column++)
             {
-                if (row == 0) setCellMaterial?.Invoke(ringPositions[0], 0.5f);
+                if (row == 0) setMaterialAt?.Invoke(ringPositions[0], 0.5f);
                 else UseCarbon();
                 var (p, q) = (grid[row][column], grid[row][column + 1]);
                 var innerX = surface.Closed ? 0 : grid[row][^1].X;
@@ -207,7 +207,7 @@ internal sealed class CarMeshBuilder(int level)
                 {
                     var (a, b) = (new Vector3(p.X * side, p.Y, ringPositions[row]), new Vector3(q.X * side, q.Y, ringPositions[row]));
                     var (c, d) = (new Vector3(innerX * side, q.Y, ringPositions[row]), new Vector3(innerX * side, p.Y, ringPositions[row]));
-                    if (side > 0 != isBack) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                    if (side > 0 != isRearEnd) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
                     else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
                 }
             }
@@ -229,7 +229,7 @@ internal sealed class CarMeshBuilder(int level)
     private void AddArchLiner(BodySurface surface, float z, float radius)
     {
         UseFixedColour(new(14, 14, 17), gloss: 0.1f);
-        var steps = Level == 0 ? 12 : 6;
+        var steps = LevelOfDetail == 0 ? 12 : 6;
         var outerX = surface.GetCrossSection(z, 1).Max(point => point.X) - 0.015f;
         foreach (var side in new[] { -1f, 1 })
             for (var i = 0; i < steps; i++)
@@ -264,23 +264,23 @@ internal sealed class CarMeshBuilder(int level)
     /// bottom of the body, and 1 its top. A negative <c>Share</c> is in metres: -0.1 is 10 cm
     /// below the body. <c>Out</c> is how many metres the row lies behind the end of the body.
     /// </param>
-    /// <param name="columnPositions">
+    /// <param name="gridColumnXPositions">
     /// The positions of the columns, from 0 in the middle of the
     /// car to 1 at its side. The other side gets the same columns.
     /// </param>
     /// <param name="setCellMaterial">
     /// Called with the numbers of a row and a column before that cell is added, to choose its material.
     /// </param>
-    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] columnPositions, Action<int, int> setCellMaterial)
+    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] gridColumnXPositions, Action<int, int> setCellMaterial)
     {
         var outline = surface.GetCrossSection(surface.Back, 4);
         const int flankTopPointIndex = 8;
 
         // In models for cars far away, use only every second row of the grid.
-        var step = Level > 1 ? 2 : 1;
+        var step = LevelOfDetail > 1 ? 2 : 1;
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < rows.Length; row += step)
-                for (var column = 0; column + 1 < columnPositions.Length; column++)
+                for (var column = 0; column + 1 < gridColumnXPositions.Length; column++)
                 {
                     setCellMaterial(row, column);
                     var next = Math.Min(row + step, rows.Length - 1);
@@ -293,9 +293,9 @@ internal sealed class CarMeshBuilder(int level)
                         var (share, depth) = rows[r];
                         var bottomHeight = outline[0].Y;
                         var flankX = GetFlankX(bottomHeight + Math.Clamp(share, 0, 1) * (outline[flankTopPointIndex].Y - bottomHeight));
-                        var x = columnPositions[k] * flankX;
+                        var x = gridColumnXPositions[k] * flankX;
                         var y = bottomHeight + (share < 0 ? share : share * (GetTopHeight(x) - bottomHeight));
-                        var normalizedCornerPosition = Math.Max(0, (columnPositions[k] - 0.6f) / 0.4f);
+                        var normalizedCornerPosition = Math.Max(0, (gridColumnXPositions[k] - 0.6f) / 0.4f);
                         return new(x * side, y, surface.Back + depth * (1 - normalizedCornerPosition * normalizedCornerPosition));
                     }
                 }
@@ -319,9 +319,9 @@ internal sealed class CarMeshBuilder(int level)
     // ---- Parts ----
 
     /// <summary>Adds a flat panel that faces backward.</summary>
-    public CarMeshBuilder AddRearFacingPanel(float x, float y, float z, float width, float height, bool isOnBothSides = false)
+    public CarMeshBuilder AddRearFacingPanel(float x, float y, float z, float width, float height, bool isOnBothCarSides = false)
     {
-        if (isOnBothSides) AddRearFacingPanel(-x, y, z, width, height);
+        if (isOnBothCarSides) AddRearFacingPanel(-x, y, z, width, height);
         var (w, h) = (width / 2, height / 2);
         Builder.AddQuad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)), Point(new(x - w, y + h, z)));
         return this;
@@ -338,13 +338,13 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds an exhaust pipe that opens towards the back and is dark inside.</summary>
-    public void AddExhaust(float x, float y, float z, float radius, bool isOnBothSides = false)
+    public void AddExhaust(float x, float y, float z, float radius, bool isOnBothCarSides = false)
     {
-        if (Level > 1) return;
-        UseMetal().AddBar(new(x, y, z - 0.16f), new(x, y, z), radius, isOnBothSides);
-        var sideCount = Level == 0 ? 8 : 4;
+        if (LevelOfDetail > 1) return;
+        UseMetal().AddBar(new(x, y, z - 0.16f), new(x, y, z), radius, isOnBothCarSides);
+        var sideCount = LevelOfDetail == 0 ? 8 : 4;
         UseFixedColour(new(8, 8, 10), gloss: 0.1f);
-        foreach (var side in isOnBothSides ? new[] { -1f, 1 } : [1])
+        foreach (var side in isOnBothCarSides ? new[] { -1f, 1 } : [1])
         {
             var middle = Point(new(x * side, y, z - 0.02f));
             for (var i = 0; i < sideCount; i++) Builder.AddTriangle(middle, AddRimPoint(i), AddRimPoint(i + 1));
@@ -357,9 +357,9 @@ internal sealed class CarMeshBuilder(int level)
         }
     }
 
-    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length, bool isOnBothSides = false)
+    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length, bool isOnBothCarSides = false)
     {
-        if (isOnBothSides) AddBox(-x, y, z, width, height, length);
+        if (isOnBothCarSides) AddBox(-x, y, z, width, height, length);
         var halfSize = new Vector3(width, height, length) / 2;
         AddRotatedBox(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 }, halfSize with { X = 0, Y = 0 });
         return this;
@@ -400,11 +400,11 @@ internal sealed class CarMeshBuilder(int level)
             foreach (var innerOrOuterFace in new[] { -1f, 1 })
             {
                 var faceX = (x + innerOrOuterFace * thickness / 2) * side;
-                var outwardSign = innerOrOuterFace * side;
+                var faceNormalX = innerOrOuterFace * side;
                 for (var i = 1; i + 1 < outline.Length; i++)
                 {
                     var (a, b, c) = (Corner(outline[0]), Corner(outline[i]), Corner(outline[i + 1]));
-                    if (outwardSign < 0) Builder.AddTriangle(a, b, c);
+                    if (faceNormalX < 0) Builder.AddTriangle(a, b, c);
                     else Builder.AddTriangle(a, c, b);
                 }
                 if (innerOrOuterFace < 0) continue;
@@ -424,9 +424,9 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds a wing across the car. Its front edge is at this position, and its back edge is raised by the angle.</summary>
-    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float degrees, float thickness = 0.02f, float sweepBackPerMetre = 0, float innerX = 0)
+    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float pitchDegrees, float thickness = 0.02f, float sweepBackPerMetre = 0, float innerX = 0)
     {
-        var (sin, cos) = MathF.SinCos(degrees * MathF.PI / 180);
+        var (sin, cos) = MathF.SinCos(pitchDegrees * MathF.PI / 180);
         var halfChord = new Vector3(0, sin, cos) * (chord / 2);
         var up = new Vector3(0, cos, -sin) * (thickness / 2);
         foreach (var side in new[] { -1f, 1 })
@@ -439,28 +439,28 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds a round bar between two points.</summary>
-    public CarMeshBuilder AddBar(Vector3 from, Vector3 to, float radius, bool isOnBothSides = false)
+    public CarMeshBuilder AddBar(Vector3 from, Vector3 to, float radius, bool isOnBothCarSides = false)
     {
-        if (isOnBothSides) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
-        var sideCount = Level == 0 ? 8 : 3;
+        if (isOnBothCarSides) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
+        var sideCount = LevelOfDetail == 0 ? 8 : 3;
         var direction = Vector3.Normalize(to - from);
         var u = Vector3.Normalize(Vector3.Cross(direction, MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
         var v = Vector3.Cross(direction, u);
         for (var i = 0; i < sideCount; i++)
         {
-            var (s0, c0) = MathF.SinCos(MathF.Tau * i / sideCount);
-            var (s1, c1) = MathF.SinCos(MathF.Tau * (i + 1) / sideCount);
-            var (a, b) = (u * c0 + v * s0, u * c1 + v * s1);
+            var (sin, cos) = MathF.SinCos(MathF.Tau * i / sideCount);
+            var (nextSin, nextCos) = MathF.SinCos(MathF.Tau * (i + 1) / sideCount);
+            var (a, b) = (u * cos + v * sin, u * nextCos + v * nextSin);
             Builder.AddQuad(Point(from + a), Point(from + b), Point(to + b), Point(to + a));
         }
         return this;
     }
 
     /// <summary>Adds a ball or an ellipsoid, for helmets and mirrors.</summary>
-    public CarMeshBuilder AddBall(Vector3 centre, Vector3 radius, bool isOnBothSides = false)
+    public CarMeshBuilder AddBall(Vector3 centre, Vector3 radius, bool isOnBothCarSides = false)
     {
-        if (isOnBothSides) AddBall(centre * new Vector3(-1, 1, 1), radius);
-        var (sideCount, ringCount) = Level switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
+        if (isOnBothCarSides) AddBall(centre * new Vector3(-1, 1, 1), radius);
+        var (sideCount, ringCount) = LevelOfDetail switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
         for (var i = 0; i < sideCount; i++)
             for (var k = 0; k < ringCount; k++)
                 Builder.AddQuad(At(i, k), At(i + 1, k), At(i + 1, k + 1), At(i, k + 1));
@@ -483,7 +483,7 @@ internal sealed class CarMeshBuilder(int level)
         var mirroredCarBuilder = new MeshBuilder();
         mirroredCarBuilder.Add(Builder, Matrix4x4.CreateScale(1, 1, -1));
         mirroredCarBuilder.SmoothShading(42);
-        mirroredCarBuilder.BakeAmbientOcclusion(rayCount: Level == 0 ? 40 : 24);
+        mirroredCarBuilder.BakeAmbientOcclusion(rayCount: LevelOfDetail == 0 ? 40 : 24);
         return mirroredCarBuilder.Build(name);
     }
 }

@@ -73,7 +73,7 @@ public static class CarMeshes
     /// <summary>Adds the fins of a diffuser.</summary>
     private static void AddFins(CarMeshBuilder car, float y, float z, float halfWidth, int count)
     {
-        if (car.Level > 0) return;
+        if (car.LevelOfDetail > 0) return;
         for (var i = 0; i < count; i++) car.UseFixedColour(new(52, 54, 62), gloss: 0.4f).AddBox(halfWidth * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
     }
 
@@ -89,12 +89,12 @@ public static class CarMeshes
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[1]), []);
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[2]), []);
-        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isOnBothSides: true);
-        var isNearCamera = car.Level == 0;
+        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isOnBothCarSides: true);
+        var isNearCamera = car.LevelOfDetail == 0;
         // Add the front wing. It is swept, and its flaps rise towards the end plates.
         car.UseLiveryPaint().AddWing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
         car.Colour(1).AddWing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.13f);
-        if (car.Level < 2) car.Colour(2).AddWing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.16f);
+        if (car.LevelOfDetail < 2) car.Colour(2).AddWing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.16f);
         car.Colour(0).Panel(0.9f, 0.016f, (-2.8f, 0.05f), (-2.72f, 0.15f), (-2.5f, 0.27f), (-2.32f, 0.29f), (-2.24f, 0.2f), (-2.2f, 0.045f));
         // Add the rear wing.
         car.Colour(0).AddWing(0.5f, 0.85f, 2.2f, 0.31f, 10, 0.025f);
@@ -107,22 +107,22 @@ public static class CarMeshes
         car.AddRotatedBox(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
         car.UseCarbon();
         Vector3[] haloPoints = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
-        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothSides: true);
+        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothCarSides: true);
         car.AddBar(haloPoints[3], new(0, 0.64f, -0.68f), 0.024f);
-        if (car.Level > 1) return;
+        if (car.LevelOfDetail > 1) return;
         foreach (var (z, y) in new[] { (-1.78f, 0.36f), (1.78f, 0.36f) })
         {
             var suspensionInnerX = z < 0 ? 0.18f : 0.12f;
             foreach (var offset in new[] { -0.34f, 0.3f })
             {
-                car.AddBar(new(0.68f, y + 0.1f, z), new(suspensionInnerX, y + 0.12f, z + offset), 0.016f, isOnBothSides: true);
-                car.AddBar(new(0.68f, y - 0.12f, z), new(suspensionInnerX, y - 0.13f, z + offset), 0.016f, isOnBothSides: true);
+                car.AddBar(new(0.68f, y + 0.1f, z), new(suspensionInnerX, y + 0.12f, z + offset), 0.016f, isOnBothCarSides: true);
+                car.AddBar(new(0.68f, y - 0.12f, z), new(suspensionInnerX, y - 0.13f, z + offset), 0.016f, isOnBothCarSides: true);
             }
         }
-        car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isOnBothSides: true);
-        car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isOnBothSides: true);
+        car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isOnBothCarSides: true);
+        car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isOnBothCarSides: true);
         car.UseFixedColour(new(244, 208, 58)).AddBox(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
-        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddRearFacingPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothSides: true);
+        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddRearFacingPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothCarSides: true);
         car.AddExhaust(0, 0.5f, 2.36f, 0.05f);
         car.UseFixedColour(new(20, 20, 24), gloss: 0.2f).AddBall(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
     }
@@ -145,23 +145,23 @@ public static class CarMeshes
             else car.UseLiveryPaint();
         });
         AddFins(car, 0.15f, 2.34f, 0.62f, 5);
-        if (car.Level < 2)
+        if (car.LevelOfDetail < 2)
         {
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.415f, 2.452f, 0.78f, 0.1f);
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
         }
         var lights = new SKColor(250, 250, 255);
-        foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isOnBothSides: true);
-        if (car.Level < 2)
+        foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isOnBothCarSides: true);
+        if (car.LevelOfDetail < 2)
         {
-            car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothSides: true);
-            car.UseCarbon().AddBar(new(0.7f, 0.8f, -0.62f), new(0.62f, 0.52f, -0.6f), 0.014f, isOnBothSides: true);
+            car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothCarSides: true);
+            car.UseCarbon().AddBar(new(0.7f, 0.8f, -0.62f), new(0.62f, 0.52f, -0.6f), 0.014f, isOnBothCarSides: true);
         }
         if (concept) return;
         car.Colour(1).AddWing(0.9f, 0.945f, 2.14f, 0.32f, 8, 0.03f);
         car.Colour(2).AddWing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
-        car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isOnBothSides: true);
-        car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isOnBothSides: true);
+        car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isOnBothCarSides: true);
+        car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isOnBothCarSides: true);
         car.UseLiveryPaint().AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
     }
 
@@ -169,13 +169,13 @@ public static class CarMeshes
     {
         car.AddBodySurface(new(CarBodyCrossSections.GTCar[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
         AddCabin(car, new(CarBodyCrossSections.GTCar[1]), -0.02f, 1.2f, 0.46f, 1.12f);
-        car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothSides: true);
+        car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothCarSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
-        if (car.Level < 2)
+        if (car.LevelOfDetail < 2)
         {
             car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddRotatedBox(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.AddRotatedBox(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
-            car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isOnBothSides: true);
+            car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isOnBothCarSides: true);
         }
         car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
@@ -187,16 +187,16 @@ public static class CarMeshes
             else car.UseLiveryPaint();
         });
         AddFins(car, 0.19f, 2.26f, 0.6f, 5);
-        car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isOnBothSides: true);
-        if (car.Level < 2)
+        car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isOnBothCarSides: true);
+        if (car.LevelOfDetail < 2)
         {
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.575f, 2.342f, 0.86f, 0.12f);
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.39f, 2.405f, 0.26f, 0.1f);
         }
         car.Colour(1).AddWing(0.9f, 1.235f, 2.1f, 0.3f, 8, 0.028f);
         car.Colour(2).AddWing(0.89f, 1.285f, 2.36f, 0.1f, 38, 0.016f);
-        car.Colour(5).AddBox(0.9f, 1.2f, 2.25f, 0.02f, 0.2f, 0.36f, isOnBothSides: true);
-        car.UseCarbon().AddBox(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, isOnBothSides: true);
+        car.Colour(5).AddBox(0.9f, 1.2f, 2.25f, 0.02f, 0.2f, 0.36f, isOnBothCarSides: true);
+        car.UseCarbon().AddBox(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, isOnBothCarSides: true);
     }
 
     private static void BuildStockCarBody(CarMeshBuilder car)
@@ -210,29 +210,29 @@ public static class CarMeshes
             if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
         });
-        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddRearFacingPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothSides: true);
+        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddRearFacingPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothCarSides: true);
         AddFins(car, 0.18f, 2.3f, 0.5f, 4);
-        car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isOnBothSides: true);
-        if (car.Level < 2)
+        car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isOnBothCarSides: true);
+        if (car.LevelOfDetail < 2)
         {
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.72f, 2.456f, 1.0f, 0.19f);
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.43f, 2.534f, 0.46f, 0.19f);
         }
         car.Colour(1).AddRotatedBox(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
-        car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isOnBothSides: true);
+        car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isOnBothCarSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
-        car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isOnBothSides: true);
-        if (car.Level < 2) car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isOnBothSides: true);
+        car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isOnBothCarSides: true);
+        if (car.LevelOfDetail < 2) car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isOnBothCarSides: true);
     }
 
     /// <summary>Adds a closed cabin, with glass all round except for pillars and roof.</summary>
-    private static void AddCabin(CarMeshBuilder car, BodySurface surface, float screen, float roofEndZ, float middlePillarZ, float lastWindowZ)
+    private static void AddCabin(CarMeshBuilder car, BodySurface surface, float screen, float roofEndZ, float middlePillarZ, float sideWindowsEndZ)
     {
         car.AddBodySurface(surface, [], (z, column) =>
         {
             var side = column < 1;
             var isGlass = side
-                ? z > surface.Front + 0.32f && z < lastWindowZ && MathF.Abs(z - middlePillarZ) > 0.05f
+                ? z > surface.Front + 0.32f && z < sideWindowsEndZ && MathF.Abs(z - middlePillarZ) > 0.05f
                 : z > surface.Front + 0.06f && z < screen || z > roofEndZ && z < surface.Back - 0.14f && column > 1.2f;
             if (isGlass) car.UseGlass(); else car.UseLiveryPaint();
         }, isBackOpen: true);
@@ -254,14 +254,14 @@ public static class CarMeshes
         car.UseCarbon().AddBox(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).AddBox(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
         car.UseLampLight(new(60, 220, 240));
         Vector3[] haloPoints = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
-        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothSides: true);
+        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothCarSides: true);
         car.UseCarbon().AddBar(haloPoints[3], new(0, 0.66f, -0.7f), 0.024f);
         car.UseLampLight(RearLampColour).AddBox(0, 0.33f, 2.37f, 0.07f, 0.2f, 0.04f);
-        if (car.Level > 1) return;
+        if (car.LevelOfDetail > 1) return;
         car.UseCarbon();
         foreach (var z in new[] { -1.52f, 1.5f })
-            foreach (var offset in new[] { -0.3f, 0.3f }) car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothSides: true);
-        car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isOnBothSides: true);
+            foreach (var offset in new[] { -0.3f, 0.3f }) car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothCarSides: true);
+        car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isOnBothCarSides: true);
     }
 
     private static void BuildRetroCarBody(CarMeshBuilder car)
@@ -273,19 +273,19 @@ public static class CarMeshes
             else ChooseCockpitOrBodyMaterial(car, z, column, -0.5f, 0.45f);
         });
         car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
-        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isOnBothSides: true);
-        if (car.Level < 2)
-            for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isOnBothSides: true);
-        car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isOnBothSides: true);
-        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isOnBothSides: true).AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
-        if (car.Level > 1) return;
+        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isOnBothCarSides: true);
+        if (car.LevelOfDetail < 2)
+            for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isOnBothCarSides: true);
+        car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isOnBothCarSides: true);
+        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isOnBothCarSides: true).AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
+        if (car.LevelOfDetail > 1) return;
         foreach (var z in new[] { -1.22f, 1.18f })
             foreach (var offset in new[] { -0.25f, 0.25f })
             {
-                car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isOnBothSides: true);
-                car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isOnBothSides: true);
+                car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isOnBothCarSides: true);
+                car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isOnBothCarSides: true);
             }
-        car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothSides: true);
+        car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothCarSides: true);
     }
 
     // ---- Wheels ----
@@ -313,9 +313,9 @@ public static class CarMeshes
         ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
         ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
         ringBuilder.SmoothShading(35);
-        var rotatedRimBuilder = new MeshBuilder();
-        rotatedRimBuilder.Add(ringBuilder, Matrix4x4.CreateRotationZ(MathF.PI / 2));
-        return rotatedRimBuilder.Build("trim");
+        var uprightRimBuilder = new MeshBuilder();
+        uprightRimBuilder.Add(ringBuilder, Matrix4x4.CreateRotationZ(MathF.PI / 2));
+        return uprightRimBuilder.Build("trim");
     })).Value;
 
     /// <summary>

@@ -59,7 +59,7 @@ public sealed class CarModel
     private static readonly Lazy<Mesh> ShadowMesh = new(() =>
     {
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 200) };
-        builder.Mark(new(0, 0.014f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), outerMargin: 0);
+        builder.Mark(new(0, 0.014f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), softEdgeWidth: 0);
         return builder.Build("patch");
     });
 
@@ -117,14 +117,14 @@ public sealed class CarModel
     public Texture? LiveryTexture => _liveryTexture;
 
     /// <summary>Shows a band of light across the car. From there to the tail, the car still shows the previous livery.</summary>
-    /// <param name="sweepMetresAheadOfCentre">Where the band is, in metres ahead of the middle of the car.</param>
+    /// <param name="lightOffsetFromCarCentre">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
-    public void ShowLightSweepTransition(Texture? previousLiveryTexture, float sweepMetresAheadOfCentre, float brightness)
+    public void ShowLightSweepTransition(Texture? previousLiveryTexture, float lightOffsetFromCarCentre, float brightness)
     {
         foreach (var material in (Material[])[_highDetailMaterial, _lowDetailMaterial])
         {
             material.SetKeyword("SWEPT", brightness > 0);
-            material.Set("_Sweep", new Vector2(sweepMetresAheadOfCentre, brightness));
+            material.Set("_Sweep", new Vector2(lightOffsetFromCarCentre, brightness));
             if (brightness > 0 && (previousLiveryTexture ?? _liveryTexture) is { } last) material.Set("_LastTex", last);
             else material.Clear("_LastTex");
         }

@@ -57,8 +57,8 @@ public static class LiveryTexturePainter
 
         const int smoothnessBitmapReduction = 4;
         using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (first, secondarySmoothnessGrey) = (ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness), ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness));
-        using (var canvas = new SKCanvas(smoothnessBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = secondarySmoothnessGrey, Tertiary = secondarySmoothnessGrey }, [], size / smoothnessBitmapReduction);
+        var (primarySmoothnessAsGrey, accentSmoothnessAsGrey) = (ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness), ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness));
+        using (var canvas = new SKCanvas(smoothnessBitmap)) Draw(canvas, carPaint with { Primary = primarySmoothnessAsGrey, Secondary = accentSmoothnessAsGrey, Tertiary = accentSmoothnessAsGrey }, [], size / smoothnessBitmapReduction);
         var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
         var smoothness = smoothnessBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
@@ -101,10 +101,10 @@ public static class LiveryTexturePainter
             using var fill = new SKPaint { Color = swatchColours[i] };
             canvas.DrawRect(i * size / (float)SolidColourAreaCount, 0.8f * size, size / (float)SolidColourAreaCount + 1, 0.2f * size, fill);
         }
-        DrawBackLabel(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
-        DrawBackLabel(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
+        DrawCarRearLabel(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
+        DrawCarRearLabel(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
 
-        void DrawBackLabel(SKRect bounds, SKColor colour, SKColor textColour, string text)
+        void DrawCarRearLabel(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
             // Each livery is drawn twice: once in its colours, and once without decals, in shades of grey that say
             // how smooth the paint is. In the second image, make this label as smooth as the livery's first colour.

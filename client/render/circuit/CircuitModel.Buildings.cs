@@ -211,7 +211,7 @@ public sealed partial class CircuitModel
                 position = FromCityBlockCoordinates(plotCentre);
                 rotation = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
             }
-            else rotation = Track.Distance(position, out var nearestPieceIndex) >= 0 && nearestPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestPieceIndex].X, Track.Forward[nearestPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
+            else rotation = Track.Distance(position, out var nearestTrackPieceIndex) >= 0 && nearestTrackPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestTrackPieceIndex].X, Track.Forward[nearestTrackPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
             var size = heightFactor > 0.35f ? 17f : 9;
             if (GetDistanceOutsideWalls(position) is var distanceOutsideWalls && (distanceOutsideWalls < size + 4 || !isCity && distanceOutsideWalls < 60) || IsWater(position) || !IsAreaFree(position, isCity ? 2 : size)) continue;
             _occupiedAreas.Add((position, isCity ? 11 : size));

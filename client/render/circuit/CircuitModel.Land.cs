@@ -11,10 +11,10 @@ public sealed partial class CircuitModel
     /// </summary>
     private float GetDistanceOutsideWalls(Vector2 position)
     {
-        var distance = Track.Distance(position, out var nearestPieceIndex);
-        if (nearestPieceIndex < 0) return 200;
-        var side = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) < 0 ? 0 : 1;
-        return distance - Track.WallDistance[side][nearestPieceIndex];
+        var distance = Track.Distance(position, out var nearestTrackPieceIndex);
+        if (nearestTrackPieceIndex < 0) return 200;
+        var side = Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) < 0 ? 0 : 1;
+        return distance - Track.WallDistance[side][nearestTrackPieceIndex];
     }
 
     /// <summary>How many metres a position is from the shore, out at sea; negative on land.</summary>
@@ -88,10 +88,10 @@ public sealed partial class CircuitModel
         // them wider and wider, so that a small number of lines reaches up to the horizon.
         static float GetGridLineOffset(int i, float halfCircuitSize)
         {
-            const int equallySpacedMeshLineCount = 30;
-            var steps = Math.Min(Math.Abs(i), equallySpacedMeshLineCount) * halfCircuitSize / equallySpacedMeshLineCount;
-            var widelySpacedMeshLineCount = Math.Max(0, Math.Abs(i) - equallySpacedMeshLineCount);
-            return MathF.Sign(i) * (steps + widelySpacedMeshLineCount * halfCircuitSize / equallySpacedMeshLineCount + MathF.Pow(widelySpacedMeshLineCount, 3) * 1.7f);
+            const int gridLineCountNearTrack = 30;
+            var steps = Math.Min(Math.Abs(i), gridLineCountNearTrack) * halfCircuitSize / gridLineCountNearTrack;
+            var gridLineCountFarFromTrack = Math.Max(0, Math.Abs(i) - gridLineCountNearTrack);
+            return MathF.Sign(i) * (steps + gridLineCountFarFromTrack * halfCircuitSize / gridLineCountNearTrack + MathF.Pow(gridLineCountFarFromTrack, 3) * 1.7f);
         }
     }
 
@@ -151,13 +151,13 @@ public sealed partial class CircuitModel
             {
                 var (x, y) = (left + pixelInSquare % squareSizeInPixels, top + pixelInSquare / squareSizeInPixels);
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
-                var (distance, nearestPieceIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
+                var (distance, nearestTrackPieceIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
                 var ground = new GroundSample(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(topLeftNoise, topRightNoise, on.X), float.Lerp(bottomLeftNoise, bottomRightNoise, on.X), on.Y));
-                if (nearestPieceIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestPieceIndex);
-                var metresIntoTown = nearestPieceIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestPieceIndex)][nearestPieceIndex] - 14;
+                if (nearestTrackPieceIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestTrackPieceIndex);
+                var metresIntoTown = nearestTrackPieceIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 14;
                 if (HasStreets && metresIntoTown > 0) ground = GetGroundCoverInTown(ground, position, metresIntoTown);
-                var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestPieceIndex < 0 ? 60 : distance)) * (nearestPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestPieceIndex)) : 1;
+                var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestTrackPieceIndex < 0 ? 60 : distance)) * (nearestTrackPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestTrackPieceIndex)) : 1;
                 var pixelOffset = (y * size + x) * 4;
                 pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravelEdge);
                 pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphaltEdge);
@@ -179,19 +179,19 @@ public sealed partial class CircuitModel
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct GroundSample(float MetresInsideGravelEdge, float MetresInsideAsphaltEdge, float Light);
 
-    private int GetSideOfRoad(Vector2 position, int nearestPieceIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) < 0 ? 0 : 1;
+    private int GetSideOfRoad(Vector2 position, int nearestTrackPieceIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) < 0 ? 0 : 1;
 
-    private GroundSample GetGroundCoverBesideRoad(GroundSample ground, Vector2 position, int nearestPieceIndex)
+    private GroundSample GetGroundCoverBesideRoad(GroundSample ground, Vector2 position, int nearestTrackPieceIndex)
     {
         var (metresInsideGravel, _, light) = ground;
-        var right = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]);
+        var right = Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]);
         var side = right < 0 ? 0 : 1;
         // Interpolate between the two nearest pieces of track. Otherwise the edges of gravel areas would have
         // steps. Allow for the bend, because the pieces are further apart on its outside than on its inside.
-        var on = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Forward[nearestPieceIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestPieceIndex] * right));
-        var next = Track.Wrap(on < 0 ? nearestPieceIndex - 1 : nearestPieceIndex + 1);
+        var on = Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Forward[nearestTrackPieceIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestTrackPieceIndex] * right));
+        var next = Track.Wrap(on < 0 ? nearestTrackPieceIndex - 1 : nearestTrackPieceIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
-        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestPieceIndex], Track.WallDistance[side][next], on), float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on));
+        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestTrackPieceIndex], Track.WallDistance[side][next], on), float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestTrackPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on));
         var metresInsideAsphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - distanceFromRoadMiddle;
         if (IsStreetBetweenWalls) metresInsideAsphalt = wallDistance + 1 - distanceFromRoadMiddle;
         else if (run > 0.05f && wallDistance > 15)
@@ -201,8 +201,8 @@ public sealed partial class CircuitModel
             if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) metresInsideAsphalt = Math.Max(metresInsideAsphalt, Math.Min(distanceFromRoadMiddle - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - distanceFromRoadMiddle));
             else metresInsideGravel = Math.Min(distanceFromRoadMiddle - 11.2f, wallDistance - 1.4f - distanceFromRoadMiddle) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
-        if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneLateralOffset(nearestPieceIndex) is { } laneOffset)
-            metresInsideAsphalt = Math.Max(metresInsideAsphalt, laneOffset > PitLane.LaneOffset - 0.2f ? 36 - distanceFromRoadMiddle : 4 - MathF.Abs(distanceFromRoadMiddle - laneOffset));
+        if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneLateralOffset(nearestTrackPieceIndex) is { } laneOffset)
+            metresInsideAsphalt = Math.Max(metresInsideAsphalt, laneOffset > PitLane.RoadMiddleToLaneMetres - 0.2f ? 36 - distanceFromRoadMiddle : 4 - MathF.Abs(distanceFromRoadMiddle - laneOffset));
         // The grass is mown in bands along the road.
         if (distanceFromRoadMiddle < wallDistance) light = (int)MathF.Floor(distanceFromRoadMiddle / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
         else if (HasLawns) metresInsideGravel = Math.Min(distanceFromRoadMiddle - wallDistance - 2.5f, wallDistance + 13 - distanceFromRoadMiddle);
@@ -218,11 +218,11 @@ public sealed partial class CircuitModel
     {
         // Give the yards of each block their own shade of grey.
         var block = ToCityBlockCoordinates(position);
-        var blockRandomValue = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
-        blockRandomValue -= MathF.Floor(blockRandomValue);
+        var randomValueOfCityBlock = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
+        randomValueOfCityBlock -= MathF.Floor(randomValueOfCityBlock);
         var (metresInsideStreet, metresInsideGravelOrLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravelEdge);
-        if (HasLawns) (metresInsideGravelOrLawn, metresInsideStreet) = (blockRandomValue > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
-        return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphaltEdge, metresInsideStreet), 0.3f + blockRandomValue * 0.65f);
+        if (HasLawns) (metresInsideGravelOrLawn, metresInsideStreet) = (randomValueOfCityBlock > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
+        return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphaltEdge, metresInsideStreet), 0.3f + randomValueOfCityBlock * 0.65f);
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;

@@ -15,8 +15,8 @@ public sealed partial class CircuitModel
         b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
         if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position) return;
 
-        Track.Distance(position, out var nearestPieceIndex);
-        var directionToTrack = nearestPieceIndex >= 0 ? Track.RoadMiddle[nearestPieceIndex] - position : Centre - position;
+        Track.Distance(position, out var nearestTrackPieceIndex);
+        var directionToTrack = nearestTrackPieceIndex >= 0 ? Track.RoadMiddle[nearestTrackPieceIndex] - position : Centre - position;
         var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(directionToTrack.X, 0, directionToTrack.Y)))
             * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetLandHeight(position) - 0.3f, position.Y);
         var one = AddInstancedRenderer("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);

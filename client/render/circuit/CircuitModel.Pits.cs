@@ -13,11 +13,11 @@ public sealed partial class CircuitModel
         var (crewMembers, pitWallStands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.GarageCount; i++)
         {
-            var garageLapDistance = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
+            var distanceFromStartLine = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
             var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
-            var forward = Track.Shape.Forward(garageLapDistance);
+            var forward = Track.Shape.Forward(distanceFromStartLine);
             var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSideSign);
-            var doorPosition = Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.DoorOffset);
+            var doorPosition = Track.GetPositionAlongLap(distanceFromStartLine, PitSideSign * PitLane.RoadMiddleToGarageDoorMetres);
             // In a garage's own coordinates, x leads into the garage and z along the pit lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y, doorPosition.Z, 1);
             _occupiedAreas.Add((new(doorPosition.X, doorPosition.Z), 18));
@@ -32,7 +32,7 @@ public sealed partial class CircuitModel
             Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSideSign);
             loungeBuilder.Add(part, place);
             AddGarageSign(name, colour, place);
-            MarkPitBox(markingBuilder, Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
+            MarkPitBox(markingBuilder, Track.GetPositionAlongLap(distanceFromStartLine, PitSideSign * PitLane.RoadMiddleToPitBoxMetres, 0.013f), f, o, colour);
             PlaceCrew(crewMembers, pitWallStands, place, o, GetTint(colour));
         }
         var trianglesPerGarage = wallBuilder.TriangleCount / PitLane.GarageCount;
@@ -43,7 +43,7 @@ public sealed partial class CircuitModel
         BuildPitWallStands(pitWallStands);
         var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).OcclusionMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).ParentObjectMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder markingBuilder)
@@ -80,17 +80,17 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
-    private static void MarkPitBox(MeshBuilder markingBuilder, Vector3 boxPosition, Vector3 forward, Vector3 outward, SKColor colour)
+    private static void MarkPitBox(MeshBuilder markingBuilder, Vector3 boxPosition, Vector3 forward, Vector3 awayFromTrack, SKColor colour)
     {
         markingBuilder.Color = White;
-        foreach (var edgeOffset in new[] { -1.7f, 1.7f }) markingBuilder.Mark(boxPosition + outward * edgeOffset, forward * 4, outward * 0.07f, 0.2f);
-        foreach (var edgeOffset in new[] { -4f, 4 }) markingBuilder.Mark(boxPosition + forward * edgeOffset, outward * 1.77f, forward * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -1.7f, 1.7f }) markingBuilder.Mark(boxPosition + awayFromTrack * edgeOffset, forward * 4, awayFromTrack * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -4f, 4 }) markingBuilder.Mark(boxPosition + forward * edgeOffset, awayFromTrack * 1.77f, forward * 0.07f, 0.2f);
         markingBuilder.Color = colour;
-        markingBuilder.Mark(boxPosition + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
+        markingBuilder.Mark(boxPosition + forward * 2.6f, awayFromTrack * 1.1f, forward * 0.22f, 0.2f);
     }
 
     /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
-    private void PlaceCrew(List<Instance> crewMembers, List<Instance> pitWallStands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
+    private void PlaceCrew(List<Instance> crewMembers, List<Instance> pitWallStands, in Matrix4x4 garage, Vector3 awayFromTrack, Vector4 tint)
     {
         for (var k = 0; k < 5; k++)
         {
@@ -98,9 +98,9 @@ public sealed partial class CircuitModel
             var rotation = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
             crewMembers.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
         }
-        pitWallStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
+        pitWallStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
         for (var k = 0; k < 3; k++)
-            crewMembers.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
+            crewMembers.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-awayFromTrack)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
     }
 
     /// <summary>
@@ -198,7 +198,7 @@ public sealed partial class CircuitModel
         var equipmentRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
         equipmentRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
         equipmentRenderer.DetailLevels = areKneeling ? [new(BuildEquipmentOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
-        equipmentRenderer.OcclusionMesh = peopleRenderer.DetailLevels[0].Mesh;
+        equipmentRenderer.ParentObjectMesh = peopleRenderer.DetailLevels[0].Mesh;
         return (peopleRenderer, equipmentRenderer);
     }
 

@@ -77,10 +77,10 @@ public sealed partial class CircuitModel
     /// <summary>Paints a white line along one piece of the track.</summary>
     private void Line(MeshBuilder builder, int index, float right, float halfWidth)
     {
-        const float margin = 0.45f;
+        const float antialiasingMargin = 0.45f;
         builder.Color = Theme.Mix(SKColors.Black, White, MathF.Sqrt(Track.GetLightLevel(index)));
         var first = builder.Count;
-        foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)[(index, -halfWidth - margin), (index + 1, -halfWidth - margin), (index + 1, halfWidth + margin), (index, halfWidth + margin)])
+        foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)[(index, -halfWidth - antialiasingMargin), (index + 1, -halfWidth - antialiasingMargin), (index + 1, halfWidth + antialiasingMargin), (index, halfWidth + antialiasingMargin)])
         {
             var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0), Vector3.UnitY);
             builder.Vertices[point] = builder.Vertices[point] with { AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000 };

@@ -16,7 +16,7 @@ public sealed partial class CircuitModel
     private void BuildWalls()
     {
         var concreteMaterial = CreatePlainMaterial(2);
-        var boardMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintSponsorBoards(), 2);
+        var boardMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintAdvertisingBoards(), 2);
         var (fenceMaterial, postMaterial) = (CreateTexturedMaterial(CircuitTexturePainter.PaintFence(), 8), CreatePlainMaterial(8));
         fenceMaterial.IsTwoSided = true;
         foreach (var material in new[] { fenceMaterial, postMaterial })
@@ -73,11 +73,11 @@ public sealed partial class CircuitModel
             {
                 // Beside the pit lane, put the boards on the pit wall, because that is the wall next to the road.
                 if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
-                    AddSponsorBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.SponsorBoardCount, 10);
+                    AddAdvertisingBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.AdvertisingBoardCount, 10);
                 continue;
             }
             // Leave stretches of bare concrete between the boards.
-            if (i / 12 % 5 is 0 or 1 or 3) AddSponsorBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.SponsorBoardCount);
+            if (i / 12 % 5 is 0 or 1 or 3) AddAdvertisingBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.AdvertisingBoardCount);
             if (!(IsStreetBetweenWalls || Track.ShareOfMaxRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
@@ -101,11 +101,11 @@ public sealed partial class CircuitModel
     }
 
     /// <param name="distanceFromRoadMiddle">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
-    private void AddSponsorBoard(MeshBuilder builder, int from, int to, int side, int row, float? distanceFromRoadMiddle = null)
+    private void AddAdvertisingBoard(MeshBuilder builder, int from, int to, int side, int row, float? distanceFromRoadMiddle = null)
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
-        var (textureTop, textureBottom) = (row / (float)CircuitTexturePainter.SponsorBoardCount, (row + 1) / (float)CircuitTexturePainter.SponsorBoardCount);
+        var (textureTop, textureBottom) = (row / (float)CircuitTexturePainter.AdvertisingBoardCount, (row + 1) / (float)CircuitTexturePainter.AdvertisingBoardCount);
         // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {

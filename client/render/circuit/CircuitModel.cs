@@ -38,7 +38,7 @@ public sealed partial class CircuitModel
     public IEnumerator<Wait> Build(bool isSingleThreaded)
     {
         Root.Add<MeshAndTextureDisposer>();
-        Action[] buildSteps = [BuildRoad, () => SetTeams(_teams), BuildWalls, BuildLandmark, BuildGrandstands, BuildStartGantry, BuildTown];
+        Action[] buildSteps = [BuildRoad, () => BuildTeamGarages(_teams), BuildWalls, BuildLandmark, BuildGrandstands, BuildStartGantry, BuildTown];
         foreach (var buildStep in buildSteps)
         {
             buildStep();
@@ -53,17 +53,17 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Whether it is night. Floodlights then light the road and the stands, while the land and the town are dark.</summary>
-    private bool IsFloodlit => Venue.Light.Time == Daylight.TimeOfDay.Night;
+    private bool IsFloodlit => Venue.Light.Time == LightingConditions.TimeOfDay.Night;
 
     private void AddLampLights()
     {
-        var circuitLamps = Root.Add<CircuitLamps>();
+        var circuitLamps = Root.Add<Floodlights>();
         circuitLamps.LampPositions = [.. _lampPositions];
-        circuitLamps.LitRoadPositions = [.. _lampPositions.Select(lampPosition => Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestPieceIndex) < 100 ? Track.At(nearestPieceIndex, 0, 0.06f) : lampPosition with { Y = 0.06f })];
+        circuitLamps.LitRoadPositions = [.. _lampPositions.Select(lampPosition => Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestTrackPieceIndex) < 100 ? Track.At(nearestTrackPieceIndex, 0, 0.06f) : lampPosition with { Y = 0.06f })];
     }
 
     /// <summary>Builds the garages again, with the names and colours of these teams.</summary>
-    public void SetTeams((string Name, SKColor Colour)[] teams)
+    public void BuildTeamGarages((string Name, SKColor Colour)[] teams)
     {
         _teams = teams;
         if (_pitsNode != null) MeshAndTextureDisposer.Free(_pitsNode);
@@ -77,18 +77,18 @@ public sealed partial class CircuitModel
     public static Atmosphere GetAtmosphere(Venue venue, float weather, float water)
     {
         var light = venue.Light;
-        var clear = light.Time switch { Daylight.TimeOfDay.Dusk => Atmosphere.Dusk, Daylight.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
-        var azimuth = KeepSunInFrontOfGarages(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuthDegrees : light.SunFrom);
+        var clear = light.Time switch { LightingConditions.TimeOfDay.Dusk => Atmosphere.Dusk, LightingConditions.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
+        var azimuth = KeepSunInFrontOfGarages(venue, light.Time == LightingConditions.TimeOfDay.Night ? clear.SunAzimuthDegrees : light.SunFrom);
         clear = clear with
         {
             SunAzimuthDegrees = azimuth,
-            SunElevationDegrees = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunElevationDegrees,
+            SunElevationDegrees = light.Time == LightingConditions.TimeOfDay.Day ? light.SunHeight : clear.SunElevationDegrees,
             HazeDensity = clear.HazeDensity * light.Haze,
         };
         var stormAtmosphere = Atmosphere.Storm with { SunAzimuthDegrees = azimuth, SunElevationDegrees = clear.SunElevationDegrees };
-        if (light.Time == Daylight.TimeOfDay.Night)
+        if (light.Time == LightingConditions.TimeOfDay.Night)
             stormAtmosphere = clear with { CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1, ShadowStrength = stormAtmosphere.ShadowStrength };
-        else if (light.Time == Daylight.TimeOfDay.Dusk)
+        else if (light.Time == LightingConditions.TimeOfDay.Dusk)
             stormAtmosphere = stormAtmosphere with { Sun = stormAtmosphere.Sun * new Vector3(1, .8f, .7f), ZenithColor = stormAtmosphere.ZenithColor * .7f, HorizonColor = stormAtmosphere.HorizonColor * new Vector3(.8f, .68f, .66f), LampBrightness = 1 };
         return Atmosphere.Lerp(clear, stormAtmosphere, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { CloudCover = float.Lerp(clear.CloudCover, stormAtmosphere.CloudCover, Math.Clamp(weather, 0, 1)), RoadWetness = water, RainStrength = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
     }
@@ -106,16 +106,16 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>How steeply a camera has to look down on a position, in degrees, to see it over the garages.</summary>
-    public float GetCameraPitchOverGarages(Vector3 position, Vector2 towardsCamera, float cameraDistance)
+    public float GetPitchToSeeOverGarages(Vector3 position, Vector2 towardsCamera, float cameraDistance)
     {
         const float step = 3, roofHeight = 9.6f, front = 21.5f, back = 37;
         var requiredPitch = 0f;
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
-            var distanceToRoad = Track.Distance(point, out var nearestPieceIndex);
-            if (nearestPieceIndex < 0 || distanceToRoad is < front or > back || Track.GetPitLaneLateralOffset(nearestPieceIndex) is not > PitLane.LaneOffset - 0.1f) continue;
-            if (Vector2.Dot(point - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
+            var distanceToRoad = Track.Distance(point, out var nearestTrackPieceIndex);
+            if (nearestTrackPieceIndex < 0 || distanceToRoad is < front or > back || Track.GetPitLaneLateralOffset(nearestTrackPieceIndex) is not > PitLane.RoadMiddleToLaneMetres - 0.1f) continue;
+            if (Vector2.Dot(point - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
         }
         return requiredPitch * 180 / MathF.PI;
     }
@@ -124,25 +124,25 @@ public sealed partial class CircuitModel
     /// How steeply a camera has to look down on a position, in degrees, to see it over the
     /// wall beside the road; 0 if the camera is on the same side of that wall.
     /// </summary>
-    public float GetCameraPitchOverWall(Vector3 position, Vector2 towardsCamera, float cameraDistance)
+    public float GetPitchToSeeOverWall(Vector3 position, Vector2 towardsCamera, float cameraDistance)
     {
         const float step = 2, wallTopHeight = 1.6f;
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
-            var distanceToRoad = Track.Distance(point, out var nearestPieceIndex);
-            if (nearestPieceIndex < 0) return 0;
-            if (distanceToRoad > Track.WallDistance[GetSideOfRoad(point, nearestPieceIndex)][nearestPieceIndex] - 0.4f) return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
+            var distanceToRoad = Track.Distance(point, out var nearestTrackPieceIndex);
+            if (nearestTrackPieceIndex < 0) return 0;
+            if (distanceToRoad > Track.WallDistance[GetSideOfRoad(point, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 0.4f) return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
 
     /// <summary>The direction from which nothing hides a car in the pit lane: from across the track and slightly behind the car.</summary>
-    public float GetPitCameraAngleRadians(Vector3 position)
+    public float GetPitCameraBearingRadians(Vector3 position)
     {
-        Track.Distance(new(position.X, position.Z), out var nearestPieceIndex);
-        if (nearestPieceIndex < 0) return 0;
-        var direction = -Track.Right[nearestPieceIndex] * Venue.Pits.Sign - Track.Forward[nearestPieceIndex] * 0.7f;
+        Track.Distance(new(position.X, position.Z), out var nearestTrackPieceIndex);
+        if (nearestTrackPieceIndex < 0) return 0;
+        var direction = -Track.Right[nearestTrackPieceIndex] * Venue.Pits.Sign - Track.Forward[nearestTrackPieceIndex] * 0.7f;
         return MathF.Atan2(direction.X, direction.Y);
     }
 
@@ -197,14 +197,14 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>The stretches of track on which every piece meets a condition.</summary>
-    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxLength = TrackPiecesPerChunk)
+    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxPiecesPerStretch = TrackPiecesPerChunk)
     {
         var start = -1;
         for (var i = 0; i <= Track.Count; i++)
         {
             var on = i < Track.Count && condition(i);
             if (on && start < 0) start = i;
-            if (start >= 0 && (!on || i - start >= maxLength))
+            if (start >= 0 && (!on || i - start >= maxPiecesPerStretch))
             {
                 if (i > start) yield return (start, i);
                 start = on ? i : -1;
@@ -267,7 +267,7 @@ public sealed class MeshAndTextureDisposer : Component
 }
 
 /// <summary>Draws the glow of floodlights, and their pools of light on the road, when it is dark.</summary>
-public sealed class CircuitLamps : Component
+public sealed class Floodlights : Component
 {
     public Vector3[] LampPositions { get; set; } = [];
 

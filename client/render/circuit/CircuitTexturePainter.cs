@@ -6,8 +6,8 @@ using SkiaSharp;
 /// </summary>
 public static class CircuitTexturePainter
 {
-    /// <summary>The number of advertising boards in the texture that <see cref="PaintSponsorBoards"/> paints, one above the other.</summary>
-    public const int SponsorBoardCount = 16;
+    /// <summary>The number of advertising boards in the texture that <see cref="PaintAdvertisingBoards"/> paints, one above the other.</summary>
+    public const int AdvertisingBoardCount = 16;
 
     private static readonly (string Name, string Ground, string Ink)[] Sponsors =
     [
@@ -20,14 +20,14 @@ public static class CircuitTexturePainter
     private static readonly SKTypeface Typeface = Fonts.GetTypeface(800, 75);
 
     /// <summary>A sponsor's name, the background of its board and the colour of its text.</summary>
-    public static (string Name, SKColor Ground, SKColor Ink) GetSponsorBoard(int index) =>
-        Sponsors[(index % SponsorBoardCount + SponsorBoardCount) % SponsorBoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
+    public static (string Name, SKColor Ground, SKColor Ink) GetAdvertisingBoard(int index) =>
+        Sponsors[(index % AdvertisingBoardCount + AdvertisingBoardCount) % AdvertisingBoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
 
-    public static string Sponsor(int index) => Sponsors[(index % SponsorBoardCount + SponsorBoardCount) % SponsorBoardCount].Name;
+    public static string Sponsor(int index) => Sponsors[(index % AdvertisingBoardCount + AdvertisingBoardCount) % AdvertisingBoardCount].Name;
 
-    public static Texture PaintSponsorBoards() => Texture.CreateByDrawing(1024, 64 * SponsorBoardCount, canvas =>
+    public static Texture PaintAdvertisingBoards() => Texture.CreateByDrawing(1024, 64 * AdvertisingBoardCount, canvas =>
     {
-        for (var i = 0; i < SponsorBoardCount; i++)
+        for (var i = 0; i < AdvertisingBoardCount; i++)
         {
             var (name, backgroundColour, colour) = Sponsors[i];
             using var fill = new SKPaint { Color = SKColor.Parse(backgroundColour) };
@@ -101,7 +101,7 @@ public static class CircuitTexturePainter
             for (var x = 0; x < 8; x++)
             {
                 var windowPane = new SKRect(x * 64 + 10, y * 64 + 12, x * 64 + 54, y * 64 + 50);
-                var shade = 0.8f + random.NextSingle() * 0.5f;
+                var glassBrightness = 0.8f + random.NextSingle() * 0.5f;
                 if (random.NextSingle() < 0.36f) canvas.Fill(windowPane, litWindowColours[random.Next(litWindowColours.Length)]);
                 else canvas.Fill(windowPane, ShapeUtility.Down(windowPane, CreateGlassColour(96, 118, 142), CreateGlassColour(44, 54, 70)));
                 paint.Color = new SKColor(205, 203, 200);
@@ -112,7 +112,7 @@ public static class CircuitTexturePainter
                 paint.Color = new SKColor(142, 146, 156);
                 if (x % 4 is 1 or 2) canvas.DrawRect(x * 64, y * 64 + 42, 64, 15, paint);
 
-                SKColor CreateGlassColour(int red, int green, int blue) => new((byte)(red * shade), (byte)(green * shade), (byte)(blue * shade));
+                SKColor CreateGlassColour(int red, int green, int blue) => new((byte)(red * glassBrightness), (byte)(green * glassBrightness), (byte)(blue * glassBrightness));
             }
     }, isTiled: true);
 

@@ -56,8 +56,8 @@ public sealed class TrackGeometry
             Forward[i] = Shape.Forward(i * Spacing);
             Right[i] = new(Forward[i].Y, -Forward[i].X);
             Curvature[i] = Shape.GetCurvature(i * Spacing);
-            var cell = GetCell(RoadMiddle[i]);
-            if (!_trackPieceIndexesByCell.TryGetValue(cell, out var list)) _trackPieceIndexesByCell[cell] = list = [];
+            var searchCell = GetCell(RoadMiddle[i]);
+            if (!_trackPieceIndexesByCell.TryGetValue(searchCell, out var list)) _trackPieceIndexesByCell[searchCell] = list = [];
             list.Add(i);
         }
         SmoothedHeadingRadians = [.. Enumerable.Range(0, Count).Select(ComputeSmoothedHeading)];
@@ -126,7 +126,7 @@ public sealed class TrackGeometry
             }
         if (Venue.Pits.Sign == sideSign)
             for (var i = 0; i < Count; i++)
-                if (GetPitLaneLateralOffset(i) is { } pitLaneOffset) distances[i] = pitLaneOffset > PitLane.LaneOffset - 0.1f ? 27 : Math.Max(distances[i], pitLaneOffset + 5);
+                if (GetPitLaneLateralOffset(i) is { } pitLaneOffset) distances[i] = pitLaneOffset > PitLane.RoadMiddleToLaneMetres - 0.1f ? 27 : Math.Max(distances[i], pitLaneOffset + 5);
         return distances;
     }
 
@@ -163,7 +163,7 @@ public sealed class TrackGeometry
     }
 
     /// <summary>The distance of a piece from the start line in metres; negative for pieces before the line.</summary>
-    public float GetPositionAlongLap(int index) => index * Spacing is var lapDistance && lapDistance > Shape.Length / 2 ? lapDistance - Shape.Length : lapDistance;
+    public float GetPositionAlongLap(int index) => index * Spacing is var distanceFromStartLine && distanceFromStartLine > Shape.Length / 2 ? distanceFromStartLine - Shape.Length : distanceFromStartLine;
 
     /// <summary>
     /// How many metres the pit lane is from the middle of the track
@@ -171,11 +171,11 @@ public sealed class TrackGeometry
     /// </summary>
     public float? GetPitLaneLateralOffset(int index)
     {
-        var (lapDistance, pits) = (GetPositionAlongLap(index), Venue.Pits);
-        if (lapDistance < pits.EntryStart || lapDistance > pits.ExitEnd) return null;
-        var pitLaneTransitionShare = lapDistance < pits.LaneStart ? (lapDistance - pits.EntryStart) / PitLane.EntryAndExitLength
-            : lapDistance > pits.LaneEnd ? (pits.ExitEnd - lapDistance) / PitLane.EntryAndExitLength : 1;
-        return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(pitLaneTransitionShare, 0, 1) * MathF.PI)) / 2;
+        var (distanceFromStartLine, pits) = (GetPositionAlongLap(index), Venue.Pits);
+        if (distanceFromStartLine < pits.EntryStart || distanceFromStartLine > pits.ExitEnd) return null;
+        var pitLaneTransitionShare = distanceFromStartLine < pits.LaneStart ? (distanceFromStartLine - pits.EntryStart) / PitLane.EntryOrExitLength
+            : distanceFromStartLine > pits.LaneEnd ? (pits.ExitEnd - distanceFromStartLine) / PitLane.EntryOrExitLength : 1;
+        return PitLane.RoadMiddleToLaneMetres * (1 - MathF.Cos(Math.Clamp(pitLaneTransitionShare, 0, 1) * MathF.PI)) / 2;
     }
 
     /// <summary>
@@ -191,11 +191,11 @@ public sealed class TrackGeometry
     public float GetLightLevel(int index)
     {
         const float lightBetweenMasts = 0.4f;
-        if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
+        if (Venue.Light.Time != VLTShared.LightingConditions.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
-        var (pieceCountFromFirstMast, offsetOfLastMast) = (Wrap(index - TrackPiecesBeforeFirstFloodlight), (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights);
-        var offsetOfPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights, offsetOfLastMast);
-        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - offsetOfPreviousMast, (offsetOfPreviousMast == offsetOfLastMast ? Count : offsetOfPreviousMast + TrackPiecesBetweenFloodlights) - pieceCountFromFirstMast);
+        var (pieceCountFromFirstMast, piecesFromFirstToLastMast) = (Wrap(index - TrackPiecesBeforeFirstFloodlight), (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights);
+        var piecesFromFirstToPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights, piecesFromFirstToLastMast);
+        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - piecesFromFirstToPreviousMast, (piecesFromFirstToPreviousMast == piecesFromFirstToLastMast ? Count : piecesFromFirstToPreviousMast + TrackPiecesBetweenFloodlights) - pieceCountFromFirstMast);
         var mastNearness = Math.Clamp(1 - pieceCountToNearestMast * 2f / TrackPiecesBetweenFloodlights, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
@@ -226,39 +226,39 @@ public sealed class TrackGeometry
     /// The distance to the middle of the road in metres: exact up to 40 m, often too large
     /// beyond that. If no piece is near, the distance is 1000, and the nearest piece is -1.
     /// </summary>
-    public float Distance(Vector2 position, out int nearestPieceIndex)
+    public float Distance(Vector2 position, out int nearestTrackPieceIndex)
     {
         var (x, y) = GetCell(position);
         var best = float.MaxValue;
-        nearestPieceIndex = -1;
+        nearestTrackPieceIndex = -1;
         for (var dx = -1; dx <= 1; dx++)
             for (var dy = -1; dy <= 1; dy++)
                 if (_trackPieceIndexesByCell.TryGetValue((x + dx, y + dy), out var list))
                     foreach (var i in list)
                     {
                         var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
-                        if (distance < best) (best, nearestPieceIndex) = (distance, i);
+                        if (distance < best) (best, nearestTrackPieceIndex) = (distance, i);
                     }
-        return nearestPieceIndex < 0 ? 1000 : MathF.Sqrt(best);
+        return nearestTrackPieceIndex < 0 ? 1000 : MathF.Sqrt(best);
     }
 
     /// <summary>
     /// Finds where a position lies across the road. The result is interpolated
     /// between two pieces, so that it changes smoothly along the road.
     /// </summary>
-    /// <param name="nearestPieceIndex">The piece that is nearest to the position.</param>
+    /// <param name="nearestTrackPieceIndex">The piece that is nearest to the position.</param>
     /// <returns>
     /// The direction to the right, and three offsets from the middle of the road:
     /// of the position, of the racing line, and of the way through the pits.
     /// </returns>
-    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestPieceIndex)
+    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestTrackPieceIndex)
     {
-        var ahead = Vector2.Dot(position - RoadMiddle[nearestPieceIndex], Forward[nearestPieceIndex]) / Spacing;
-        var (next, share) = (Wrap(nearestPieceIndex + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
-        var right = Vector2.Normalize(Vector2.Lerp(Right[nearestPieceIndex], Right[next], share));
-        var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestPieceIndex], _smoothedRacingLineOffsets[next], share);
-        var racingLineToPitLaneProgress = float.Lerp(GetPitLaneLateralOffset(nearestPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.LaneOffset;
-        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, racingLineToPitLaneProgress));
+        var ahead = Vector2.Dot(position - RoadMiddle[nearestTrackPieceIndex], Forward[nearestTrackPieceIndex]) / Spacing;
+        var (next, share) = (Wrap(nearestTrackPieceIndex + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
+        var right = Vector2.Normalize(Vector2.Lerp(Right[nearestTrackPieceIndex], Right[next], share));
+        var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestTrackPieceIndex], _smoothedRacingLineOffsets[next], share);
+        var shareOfFullPitLaneOffset = float.Lerp(GetPitLaneLateralOffset(nearestTrackPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.RoadMiddleToLaneMetres;
+        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestTrackPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.RoadMiddleToLaneMetres * Venue.Pits.Sign, shareOfFullPitLaneOffset));
     }
 
     /// <summary>
@@ -312,10 +312,10 @@ public sealed class TrackGeometry
     private float[] WidenPeaks(float[] values, float metresBefore, float metresAfter)
     {
         var (back, on) = ((int)(metresBefore / Spacing), (int)(metresAfter / Spacing));
-        var extendedValues = new float[Count];
+        var valuesWithWiderPeaks = new float[Count];
         for (var i = 0; i < Count; i++)
-            for (var k = -on; k <= back; k++) extendedValues[i] = Math.Max(extendedValues[i], values[Wrap(i + k)]);
-        return extendedValues;
+            for (var k = -on; k <= back; k++) valuesWithWiderPeaks[i] = Math.Max(valuesWithWiderPeaks[i], values[Wrap(i + k)]);
+        return valuesWithWiderPeaks;
     }
 
     private float[] Smooth(float[] values, int neighboursPerSide)

@@ -5,7 +5,7 @@ public sealed class EnvironmentManager : Component
 {
     public const float MAX_WIND_STRENGTH = 10, DefaultCloudAmount = 0.44f;
     public const string NIGHT_KEYWORD = "NIGHT_MODE";
-    private const float minWeatherChange = 0.01f, cloudFadeSeconds = 0.5f;
+    private const float minWeatherSeverityChange = 0.01f, cloudFadeSeconds = 0.5f;
 
     public Venue Venue = null!;
     public float cloudAmount = DefaultCloudAmount, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
@@ -25,7 +25,7 @@ public sealed class EnvironmentManager : Component
 
     public EnvironmentManager() => mFades = [mOvercastFade, mCloudyFade, mStormFade, mCloudToggleFade];
 
-    public bool isNight => Venue.Light.Time == Daylight.TimeOfDay.Night;
+    public bool isNight => Venue.Light.Time == LightingConditions.TimeOfDay.Night;
 
     private static SessionWeatherDetails? Weather => Game.IsActive() ? Game.instance.sessionManager.mEventDetails?.weather : null;
 
@@ -87,7 +87,7 @@ public sealed class EnvironmentManager : Component
     private void UpdateWeather()
     {
         if (Weather is { } weather) mWeatherValue = weather.GetNormalizedWeather();
-        if (MathF.Abs(mLastWeatherValue - mWeatherValue) > minWeatherChange)
+        if (MathF.Abs(mLastWeatherValue - mWeatherValue) > minWeatherSeverityChange)
         {
             mLastWeatherValue = mWeatherValue;
             SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), false);

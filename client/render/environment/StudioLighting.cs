@@ -46,7 +46,7 @@ public sealed class CVNLightingEnvironmentData
 public sealed class CVNLightmanager : Component
 {
     public const int MAX_LIGHT_CAPACITY = 3;
-    private const float steps = 128, colourPackingFactor = 129;
+    private const float steps = 128, valuesPerColourChannel = 129;
 
     public CVNLightingEnvironmentData? environmentLighting;
     public float lightCullInterval = 0.5f;
@@ -96,7 +96,7 @@ public sealed class CVNLightmanager : Component
 
     private static float Step(float channel) => MathF.Floor(Math.Clamp(channel, 0, 1) * steps + 0.5f);
 
-    public static float EncodeVector(float x, float y, float z) => x + y * colourPackingFactor + z * colourPackingFactor * colourPackingFactor;
+    public static float EncodeVector(float x, float y, float z) => x + y * valuesPerColourChannel + z * valuesPerColourChannel * valuesPerColourChannel;
 
     public static Vector2 CalculateAttenuation(Light light) =>
         light.Kind == LightKind.Directional ? default : new(1 / Math.Max(light.Range * light.Range, 1e-5f), 0);

@@ -140,14 +140,14 @@ public sealed class RenderTexturePool(int capacity)
     public bool HasFreeTexture => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooledTexture => !pooledTexture.inUse);
 
     /// <exception cref="InvalidOperationException">All textures of the pool are in use.</exception>
-    public RenderTexture BindTarget(int width, int height, int supersample = 1)
+    public RenderTexture BindTarget(int width, int height, int supersamplingPerAxis = 1)
     {
-        var entry = mPooledTextures.Find(pooledTexture => !pooledTexture.inUse && pooledTexture.renderTexture.PixelWidth == width * supersample
-            && pooledTexture.renderTexture.PixelHeight == height * supersample && pooledTexture.renderTexture.SupersamplingFactor == supersample);
+        var entry = mPooledTextures.Find(pooledTexture => !pooledTexture.inUse && pooledTexture.renderTexture.PixelWidth == width * supersamplingPerAxis
+            && pooledTexture.renderTexture.PixelHeight == height * supersamplingPerAxis && pooledTexture.renderTexture.SupersamplingFactor == supersamplingPerAxis);
         if (entry == null)
         {
             if (mPooledTextures.Count >= mCapacity - 1) DestroyOldestTexture();
-            mPooledTextures.Add(entry = new() { renderTexture = new(width, height, supersample) });
+            mPooledTextures.Add(entry = new() { renderTexture = new(width, height, supersamplingPerAxis) });
         }
         (entry.inUse, entry.lastAccess) = (true, Clock.RealTime);
         return entry.renderTexture;

@@ -18,9 +18,9 @@ public class CarViewImage : UIElement
 
     /// <summary>
     /// If a picture takes longer than <c>FadeInDelaySeconds</c> to be ready, it fades in instead of appearing
-    /// at once. <c>FadeInRate</c> is how much its opacity, from 0 to 1, then rises per second.
+    /// at once. <c>FadeInOpacityPerSecond</c> is how much its opacity, from 0 to 1, then rises per second.
     /// </summary>
-    internal const float FadeInDelaySeconds = .05f, FadeInRate = 8;
+    internal const float FadeInDelaySeconds = .05f, FadeInOpacityPerSecond = 8;
 
     public Image picture;
     public CarPicture flatDrawing;
@@ -176,7 +176,7 @@ public class CarViewImage : UIElement
             mIsWaitingForPicture = true;
         }
         mIsWaitingForPicture |= mRenderTarget is { MayHaveLostContent: true };
-        if (picture.Node.Rect.Opacity < 1) picture.Node.Rect.Opacity = Math.Min(1, picture.Node.Rect.Opacity + Clock.CappedDelta * FadeInRate);
+        if (picture.Node.Rect.Opacity < 1) picture.Node.Rect.Opacity = Math.Min(1, picture.Node.Rect.Opacity + Clock.CappedDelta * FadeInOpacityPerSecond);
         if (mIsWaitingForPicture) Render();
     }
 

@@ -27,13 +27,13 @@ public sealed partial class FactoryScene
         Show(node, "Walls", _wallMeshes[level]?.GetAwaiter().GetResult() ?? BuildWalls(level), CircuitModel.CreatePlainMaterial(2));
         _wallMeshes[level] = null;
         if (level is 0 or 1) Name(node, level);
-        if (level == 7) AddAntenna(node, BuildingSites[level].Size.Y);
+        if (level == 7) AddAntenna(node, BuildingPositionsAndSizes[level].Size.Y);
     }
 
     private MeshBuilder BuildWalls(int level)
     {
         var b = new MeshBuilder();
-        var size = BuildingSites[level].Size;
+        var size = BuildingPositionsAndSizes[level].Size;
         switch (level)
         {
             case 0: AddWorkshop(b, size); break;

@@ -168,12 +168,12 @@ public sealed partial class FactoryScene
         }
         poleBuilder.SmoothShading(30);
         Show(Node, "Posts", poleBuilder, CircuitModel.CreatePlainMaterial(3));
-        var (glowRenderer, lightPoolRenderer) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
-        (glowRenderer.IsGlowing, lightPoolRenderer.IsGlowing, lightPoolRenderer.IsFlatOnGround) = (true, true, true);
+        var (glowRenderer, groundGlowRenderer) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
+        (glowRenderer.IsGlowing, groundGlowRenderer.IsGlowing, groundGlowRenderer.IsFlatOnGround) = (true, true, true);
         foreach (var post in lampPositions)
         {
             glowRenderer.Add(post, 7, new(1, .86f, .62f, .5f));
-            lightPoolRenderer.Add(post with { Y = .1f }, 26, new(1, .78f, .5f, .16f));
+            groundGlowRenderer.Add(post with { Y = .1f }, 26, new(1, .78f, .5f, .16f));
         }
     }
 
@@ -187,8 +187,8 @@ public sealed partial class FactoryScene
             var position = new Vector2(MathF.Sin(angle) * distance * 1.15f - 6, MathF.Cos(angle) * distance + 6);
             if (position.X is > -78 and < 56 && position.Y is > -56 and < 50 || position.X is > -27 and < -4 && position.Y < 0 || position.X * .62f + position.Y * .79f < -46) continue;
             var size = .75f + random.NextSingle() * .8f;
-            var shade = .75f + random.NextSingle() * .35f;
-            (random.NextSingle() < .62f ? firs : roundTrees).Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(position.X, -.1f, position.Y), new(shade * .42f, shade * .5f, shade * .8f, 1)));
+            var treeBrightness = .75f + random.NextSingle() * .35f;
+            (random.NextSingle() < .62f ? firs : roundTrees).Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(position.X, -.1f, position.Y), new(treeBrightness * .42f, treeBrightness * .5f, treeBrightness * .8f, 1)));
         }
         AddTrees(Node, roundTrees, firs);
     }

@@ -8,7 +8,7 @@ using SkiaSharp;
 public sealed partial class FactoryScene : Component
 {
     /// <summary>The position and size of the building that each level adds.</summary>
-    private static readonly (Vector3 At, Vector3 Size)[] BuildingSites =
+    private static readonly (Vector3 At, Vector3 Size)[] BuildingPositionsAndSizes =
     [
         (new(0, 0, 0), new(36, 9, 24)), (new(-31, 0, 3), new(20, 18, 20)), (new(6, 0, 31), new(46, 10, 20)), (new(33, 0, -1), new(22, 8, 20)),
         (new(-58, 0, -1), new(22, 15, 22)), (new(39, 0, 27), new(16, 12, 16)), (new(-56, 0, 29), new(22, 12, 22)), (new(-27, 0, 28), new(9, 36, 9)),
@@ -56,7 +56,7 @@ public sealed partial class FactoryScene : Component
     public bool areBuildingsReady => !Array.Exists(_wallMeshes, static wallMeshTask => wallMeshTask is { IsCompleted: false });
 
     /// <summary>A point above the building that is under construction.</summary>
-    public Vector3 ConstructionSiteTop => BuildingSites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, BuildingSites.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
+    public Vector3 ConstructionSiteTop => BuildingPositionsAndSizes[Math.Clamp(Game.instance.headquarters.hqLevel, 1, BuildingPositionsAndSizes.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
 
     /// <summary>How hard it rains, from 0 (dry) to 1 (heavy rain).</summary>
     public float RainStrength { get; set; }
@@ -118,12 +118,12 @@ public sealed partial class FactoryScene : Component
     {
         _background = Node.Get<HeadquartersBackground>()!;
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
-        _background.hqBuildingCentres = [default, .. BuildingSites.Select(buildingSite => buildingSite.At + buildingSite.Size with { X = 0, Z = 0 } / 2)];
-        var finishedLevel = _background.state().Level;
-        _wallMeshes = [.. BuildingSites.Select((_, level) => level < finishedLevel ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
+        _background.hqBuildingCentres = [default, .. BuildingPositionsAndSizes.Select(buildingSite => buildingSite.At + buildingSite.Size with { X = 0, Z = 0 } / 2)];
+        var factoryLevel = _background.state().Level;
+        _wallMeshes = [.. BuildingPositionsAndSizes.Select((_, level) => level < factoryLevel ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
         BuildLand();
-        _background.hqLevels = [new Node("Nothing", Node), .. BuildingSites.Select((buildingSite, i) => CreateLazyNode($"Level {i + 1}", buildingSite.At, node => AddBuildingOfLevel(node, i)))];
-        _background.hqUpgradingLevels = [.. BuildingSites.Skip(1).Select((buildingSite, i) => CreateLazyNode($"Site {i + 2}", buildingSite.At, node => BuildConstructionSite(node, buildingSite.Size)))];
+        _background.hqLevels = [new Node("Nothing", Node), .. BuildingPositionsAndSizes.Select((buildingSite, i) => CreateLazyNode($"Level {i + 1}", buildingSite.At, node => AddBuildingOfLevel(node, i)))];
+        _background.hqUpgradingLevels = [.. BuildingPositionsAndSizes.Skip(1).Select((buildingSite, i) => CreateLazyNode($"Site {i + 2}", buildingSite.At, node => BuildConstructionSite(node, buildingSite.Size)))];
 
         var cameraNode = new Node("Camera", Node, active: false);
         camera = cameraNode.Add<Camera>();

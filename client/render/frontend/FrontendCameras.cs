@@ -151,8 +151,8 @@ public sealed class SideCamera : Component
         RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.AspectRatio));
     }
 
-    public void SetTarget((Vector3 Centre, Vector3 Size) targetBounds, Angles inAngle) => (mTargetSize, mAngle) = (targetBounds, inAngle);
-    public void SetTarget(Node inObject, Angles inAngle) => SetTarget(MeasureTarget(inObject), inAngle);
+    public void SetTarget((Vector3 Centre, Vector3 Size) targetBounds, Angles cameraAngle) => (mTargetSize, mAngle) = (targetBounds, cameraAngle);
+    public void SetTarget(Node inObject, Angles cameraAngle) => SetTarget(MeasureTarget(inObject), cameraAngle);
 
     /// <summary>The bounding box of an object without its shadow.</summary>
     public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node inObject)
@@ -167,15 +167,15 @@ public sealed class SideCamera : Component
         return min.X > max.X ? default : ((min + max) / 2, max - min);
     }
 
-    public float CalculateDistance((Vector3 Centre, Vector3 Size) targetBounds, Angles inAngle, float inAspectRatio)
+    public float CalculateDistance((Vector3 Centre, Vector3 Size) targetBounds, Angles cameraAngle, float inAspectRatio)
     {
         var tangentOfHalfViewAngle = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
-        return inAngle switch
+        return cameraAngle switch
         {
             Angles.RightSide or Angles.LeftSide => targetBounds.Size.Z / inAspectRatio * 0.5f / tangentOfHalfViewAngle + targetBounds.Size.X * 0.5f,
             Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tangentOfHalfViewAngle + mTargetSize.Size.Z * 0.5f,
             Angles.Topdown => mTargetSize.Size.Z * 0.5f / tangentOfHalfViewAngle + mTargetSize.Size.Y * 0.5f + 2,
-            _ => GetDistanceToSeeAll(targetBounds.Size, GetViewDirection(inAngle), tangentOfHalfViewAngle, inAspectRatio),
+            _ => GetDistanceToSeeAll(targetBounds.Size, GetViewDirection(cameraAngle), tangentOfHalfViewAngle, inAspectRatio),
         };
     }
 
@@ -195,7 +195,7 @@ public sealed class SideCamera : Component
         return distance;
     }
 
-    private static Vector3 GetViewDirection(Angles angle) => angle switch
+    private static Vector3 GetViewDirection(Angles cameraAngle) => cameraAngle switch
     {
         Angles.Topdown => new Vector3(0, 1, -0.001f),
         Angles.RightSide => Vector3.UnitX,

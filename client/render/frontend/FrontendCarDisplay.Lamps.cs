@@ -59,7 +59,7 @@ public sealed partial class FrontendCarDisplay
     private void UpdateStudioLamps()
     {
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
-        if (mStudioLampsNode.IsSwitchedOn != on) mStudioLampsNode.SetActive(on);
+        if (mStudioLampsNode.IsSelfActive != on) mStudioLampsNode.SetActive(on);
         mLitCar.Enabled = on;
         if (!on || customizedCar.body == mBodyTypeAtLightingSetup) return;
         mBodyTypeAtLightingSetup = customizedCar.body;

@@ -10,7 +10,7 @@ public sealed partial class FrontendCarDisplay
     // A band of light runs over the car, from in front of its nose to behind its tail. Both
     // positions are in metres from the middle of the car; negative ones are behind it.
     private const float lightSweepStartPosition = 4.2f, lightSweepEndPosition = -4.6f, lightSweepSeconds = 0.95f, lightSweepBrightness = 0.85f;
-    private const float minRoomBrightness = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
+    private const float minRoomBrightness = 0.035f, secondsInDarkBeforeReveal = 0.7f, revealBrightenSeconds = 0.9f;
 
     private float mCarLightSweepProgress = 1, mSecondsSinceReveal = float.MaxValue;
     private Texture? mPreviousLiveryTexture;
@@ -23,7 +23,7 @@ public sealed partial class FrontendCarDisplay
     private const float revealCameraMoveSeconds = 2.4f;
     private static readonly Vector3 RevealCameraStartPosition = new(-2.5f, .42f, 4.1f), RevealCameraStartRotation = new(2, 146, 0);
     private FrontendRailCamera mRevealRailCamera = null!;
-    private float mElapsedRevealCameraSeconds;
+    private float mSecondsSinceCameraMoveStart;
 
     /// <summary>The camera that is used when the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
@@ -39,7 +39,7 @@ public sealed partial class FrontendCarDisplay
 
     private void StartRevealCameraMove()
     {
-        mElapsedRevealCameraSeconds = 0;
+        mSecondsSinceCameraMoveStart = 0;
         (mRevealRailCamera.start, mRevealRailCamera.startRotation) = (RevealCameraStartPosition, RevealCameraStartRotation);
         sceneCamera.Get<Camera>()!.Enabled = false;
         mRevealRailCamera.Node.SetActive(true);
@@ -54,7 +54,7 @@ public sealed partial class FrontendCarDisplay
     {
         var endTransform = sceneCamera.Node.Transform;
         (mRevealRailCamera.end, mRevealRailCamera.endRotation) = (endTransform.Position, endTransform.LocalEulerAngles);
-        var t = Math.Min(1, mElapsedRevealCameraSeconds / revealCameraMoveSeconds);
+        var t = Math.Min(1, mSecondsSinceCameraMoveStart / revealCameraMoveSeconds);
         mRevealRailCamera.progress = t * t * (3 - 2 * t);
         revealCamera.FocusPoint = sceneCamera.targetOffset;
         if (t >= 1) EndRevealCameraMove();
@@ -71,7 +71,7 @@ public sealed partial class FrontendCarDisplay
     {
         mSecondsSinceReveal = 0;
         SweepLightOverCar();
-        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, revealDarkSeconds + revealBrightenSeconds + 0.5f);
+        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, secondsInDarkBeforeReveal + revealBrightenSeconds + 0.5f);
     }
 
     /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
@@ -118,20 +118,20 @@ public sealed partial class FrontendCarDisplay
         else (mCarLightSweepProgress, mPreviousLiveryTexture) = (0, picture);
     }
 
-    private void EndCarEffects()
+    private void EndVisualEffects()
     {
         (mCarLightSweepProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsRotatingForLiveryChange) = (1, float.MaxValue, null, null, null, false);
         EndRevealCameraMove();
         UpdateCarLightSweep();
     }
 
-    private void UpdateCarEffects()
+    private void UpdateVisualEffects()
     {
         ChangeLiveryWhenTextureReady();
-        if (mSecondsSinceReveal < revealDarkSeconds + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
-        if (mRevealRailCamera.Node.IsSwitchedOn)
+        if (mSecondsSinceReveal < secondsInDarkBeforeReveal + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
+        if (mRevealRailCamera.Node.IsSelfActive)
         {
-            mElapsedRevealCameraSeconds += Clock.CappedDelta;
+            mSecondsSinceCameraMoveStart += Clock.CappedDelta;
             UpdateRevealCameraMove();
         }
         if (mCarLightSweepProgress >= 1) return;
@@ -145,7 +145,7 @@ public sealed partial class FrontendCarDisplay
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float GetRoomBrightness()
     {
-        var on = Math.Clamp((mSecondsSinceReveal - revealDarkSeconds) / revealBrightenSeconds, 0, 1);
+        var on = Math.Clamp((mSecondsSinceReveal - secondsInDarkBeforeReveal) / revealBrightenSeconds, 0, 1);
         return float.Lerp(minRoomBrightness, 1, on * on * (3 - 2 * on));
     }
 }

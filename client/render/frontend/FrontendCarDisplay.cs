@@ -48,7 +48,7 @@ public sealed partial class FrontendCarDisplay : Component
     private RenderTexture? mLoadingScreenTexture;
 
     /// <summary>The camera through which the car is shown live.</summary>
-    public Camera camera => mRevealRailCamera.Node.IsSwitchedOn ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
+    public Camera camera => mRevealRailCamera.Node.IsSelfActive ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
 
@@ -135,7 +135,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     public void HideRealtime()
     {
-        EndCarEffects();
+        EndVisualEffects();
         mIsSceneShown = false;
         sceneCamera.Node.SetActive(false);
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -234,7 +234,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     protected override void OnFrame()
     {
-        UpdateCarEffects();
+        UpdateVisualEffects();
         UpdateStudioLamps();
         if (mIsSceneShown) Light();
         var glowColour = customizedCar.paint?.Primary ?? SKColors.White;
@@ -327,7 +327,7 @@ public sealed partial class FrontendCarDisplay : Component
         Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int textureSize = FrontendCustomizedCar.LargeTextureSize, int number = 1,
         bool driver = true)
     {
-        var (background, active, shownLivery) = (mSelectedBackground, Node.IsSwitchedOn, customizedCar.livery);
+        var (background, active, shownLivery) = (mSelectedBackground, Node.IsSelfActive, customizedCar.livery);
         Node.SetActive(true);
         SetBackground(BackgroundType.Hidden);
         customizedCar.ShowLightSweepTransition(null, 0, 0);
@@ -395,7 +395,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>Draws the podium: three cars side by side, the winner in the middle and in front.</summary>
     public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
     {
-        var active = Node.IsSwitchedOn;
+        var active = Node.IsSelfActive;
         Node.SetActive(true);
         frontendDisplay.SetActive(false);
         podiumDisplay.Render(target, first, second, third);

@@ -15,7 +15,7 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>The class of the car body that is shown.</summary>
     public string? body => mSelected?.Body;
     public Texture? picture => mSelected?.LiveryTexture;
-    public void ShowLightSweepTransition(Texture? previousTexture, float lightBandPosition, float brightness) => mSelected?.ShowLightSweepTransition(previousTexture, lightBandPosition, brightness);
+    public void ShowLightSweepTransition(Texture? previousTexture, float lightOffsetFromCarCentre, float brightness) => mSelected?.ShowLightSweepTransition(previousTexture, lightOffsetFromCarCentre, brightness);
 
     public Vector3 GetWheelPosition(int index) => mSelected?.GetWheelPosition(index) ?? default;
 
@@ -25,7 +25,7 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>Whether the car can show this livery at once. If not, the livery is painted next, before all others.</summary>
     public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName, inIsUrgent: true);
 
-    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int textureSize = LargeTextureSize, int number = 1)
+    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool isOnPodium = false, int textureSize = LargeTextureSize, int number = 1)
     {
         var manager = CarRenderManager.instance;
         if (inLivery == livery && paint?.Number == number && !inForce && picture is { IsDisposed: false }) return;
@@ -40,9 +40,9 @@ public sealed class FrontendCustomizedCar : Component
         foreach (var other in mModelsByBody.Values) other.Node.SetActive(other == carModel);
         mSelected = carModel;
         // A car that a page shows live, not in a still picture, is the player's or could become his. So it carries his sponsor.
-        paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsorName : null);
+        paint = manager.GetPaint(inLivery, number, inForce && !isOnPodium ? CarRenderManager.SignedSponsorName : null);
         if (!World.Current.HasWindow) return;
-        carModel.Node.Transform.LocalPosition = inUsePodiumOffset ? GetPodiumOffset(carModel) : default;
+        carModel.Node.Transform.LocalPosition = isOnPodium ? GetPodiumOffset(carModel) : default;
         carModel.SetLivery(manager.GetLiveryTexture(paint, body, textureSize), paint.SurfaceFinish);
         carModel.SetRimColour(paint.Tertiary);
     }

@@ -95,14 +95,14 @@ internal sealed class GarageScenery(Node parent)
         }
     }
 
-    /// <param name="isMirrored">
+    /// <param name="isVisibleInReflections">
     /// Whether the floor reflects the shape. Switched off for shapes with
     /// many small lights, whose reflections would distract from the car.
     /// </param>
-    private void Show(string name, MeshBuilder builder, bool isMirrored = true)
+    private void Show(string name, MeshBuilder builder, bool isVisibleInReflections = true)
     {
         builder.SmoothShading(30);
-        FactoryScene.Show(_currentScenery!, name, builder, CircuitModel.CreatePlainMaterial(2), false).IsVisibleInReflections = isMirrored;
+        FactoryScene.Show(_currentScenery!, name, builder, CircuitModel.CreatePlainMaterial(2), false).IsVisibleInReflections = isVisibleInReflections;
     }
 
     private static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottomCentre, Vector3 size) => FactoryScene.AddBox(b, colour, bottomCentre, size);
@@ -156,7 +156,7 @@ internal sealed class GarageScenery(Node parent)
             AddBox(b, DarkGrey, new(x, 0, z), new(.2f, high, .2f));
             FactoryScene.AddPane(b, new(x, high - .3f, z - .2f), -Vector3.UnitZ, 1.6f, .24f, new(255, 226, 176));
         }
-        Show("LampPosts", b, isMirrored: false);
+        Show("LampPosts", b, isVisibleInReflections: false);
     }
 
     /// <summary>Builds the pit lane: the team's stand on the pit wall, the straight behind it, and a full grandstand.</summary>
@@ -177,10 +177,10 @@ internal sealed class GarageScenery(Node parent)
         var advertisingBoards = new MeshBuilder { AmbientLightFraction = .9f };
         for (var i = 0; i < 16; i++)
         {
-            var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.SponsorBoardCount);
-            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.SponsorBoardCount), new(1, (row + 1f) / CircuitTexturePainter.SponsorBoardCount));
+            var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.AdvertisingBoardCount);
+            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.AdvertisingBoardCount), new(1, (row + 1f) / CircuitTexturePainter.AdvertisingBoardCount));
         }
-        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSponsorBoards(), 3), false);
+        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintAdvertisingBoards(), 3), false);
         var crowdMesh = new MeshBuilder { AmbientLightFraction = .7f };
         for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
         FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).IsVisibleInReflections = false;
@@ -314,7 +314,7 @@ internal sealed class GarageScenery(Node parent)
             AddBox(b, DarkGrey, new(x, 0, 20), new(.25f, 9, .25f));
             FactoryScene.AddPane(b, new(x, 8.7f, 19.8f), -Vector3.UnitZ, 1.8f, .3f, new(255, 236, 200));
         }
-        Show("City", b, isMirrored: false);
+        Show("City", b, isVisibleInReflections: false);
     }
 
     private void Harbour()

@@ -50,7 +50,7 @@ public sealed class PodiumDisplay : Component
         for (var i = 0; i < podiumCars.Length; i++)
         {
             podiumCars[i].Node.SetActive(liveries[i] != null);
-            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, inUsePodiumOffset: true, textureSize: FrontendCustomizedCar.PodiumTextureSize);
+            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, isOnPodium: true, textureSize: FrontendCustomizedCar.PodiumTextureSize);
         }
         (renderCamera.Target, renderCamera.ClearColor) = (target, backgroundColor);
         renderCamera.FieldOfView = 2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;

@@ -63,7 +63,7 @@ internal sealed class TeamGarage
         Glow(lampMesh, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
         AddWallStrip(lampMesh, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
         FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false).IsVisibleInReflections = false;
-        AddGateLight();
+        AddLightStripAroundGate();
         AddMonitors();
         Name(name);
         AddCrew();
@@ -144,7 +144,7 @@ internal sealed class TeamGarage
     /// Adds the line of light round the gate. It has the material of painted lines, which gives
     /// it smooth edges. Jagged edges would be very noticeable on a line as bright as this.
     /// </summary>
-    private void AddGateLight()
+    private void AddLightStripAroundGate()
     {
         const float halfWidth = .055f, depth = Gate - .09f;
         var lightStripMesh = new MeshBuilder { Color = White };

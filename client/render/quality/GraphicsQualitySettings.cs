@@ -45,10 +45,10 @@ public sealed class FramerateManager
 
     public bool IsFramerateLow(Sensibility sensitivity) => sensitivity switch
     {
-        Sensibility.Instant => Quality.CurrentSlowdownSeconds > 0,
-        Sensibility.High => Quality.CurrentSlowdownSeconds >= 0.1f,
-        Sensibility.Low => Quality.CurrentSlowdownSeconds >= 0.75f,
-        _ => Quality.CurrentSlowdownSeconds >= 0.3f,
+        Sensibility.Instant => Quality.SecondsWithOnlySlowFrames > 0,
+        Sensibility.High => Quality.SecondsWithOnlySlowFrames >= 0.1f,
+        Sensibility.Low => Quality.SecondsWithOnlySlowFrames >= 0.75f,
+        _ => Quality.SecondsWithOnlySlowFrames >= 0.3f,
     };
 }
 

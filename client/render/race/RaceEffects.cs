@@ -24,7 +24,7 @@ public sealed class RaceEffects : Component
     /// How far a car has moved since the previous frame. Its smoke, its
     /// spray and the light of its lamps are moved along with it by this much.
     /// </summary>
-    private Vector3 _carMovement;
+    private Vector3 _carMovementSinceLastFrame;
 
     /// <summary>Whether cars of this class have headlamps. The others only have a lamp at the back, and race under floodlights.</summary>
     public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
@@ -38,7 +38,7 @@ public sealed class RaceEffects : Component
     }
 
     /// <summary>Removes all cars and their effects.</summary>
-    public void RemoveCars()
+    public void RemoveCarEffects()
     {
         Cars.Clear();
         _previousCarStates.Clear();
@@ -65,10 +65,10 @@ public sealed class RaceEffects : Component
             var right = place.Right;
             foreach (var side in new[] { -0.68f, 0.68f })
             {
-                if (hasHeadlamps) _lampGlows.Add(position - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * atmosphere.LampBrightness), _carMovement);
-                if (hasHeadlamps || side > 0) _lampGlows.Add(position + back * 2.45f + right * (hasHeadlamps ? side : 0) + new Vector3(0, hasHeadlamps ? 0.64f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * atmosphere.LampBrightness), _carMovement);
+                if (hasHeadlamps) _lampGlows.Add(position - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * atmosphere.LampBrightness), _carMovementSinceLastFrame);
+                if (hasHeadlamps || side > 0) _lampGlows.Add(position + back * 2.45f + right * (hasHeadlamps ? side : 0) + new Vector3(0, hasHeadlamps ? 0.64f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * atmosphere.LampBrightness), _carMovementSinceLastFrame);
             }
-            if (hasHeadlamps) _litRoadPatches.Add(position - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * atmosphere.LampBrightness), _carMovement);
+            if (hasHeadlamps) _litRoadPatches.Add(position - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * atmosphere.LampBrightness), _carMovementSinceLastFrame);
         }
 
         // Returns how much tyre smoke a car makes, from 0 to 1. The harder the
@@ -81,7 +81,7 @@ public sealed class RaceEffects : Component
             // A car that has moved by more than 30 m since the previous frame
             // didn't drive there, but was put there. So it didn't brake either.
             if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smokeAmount, from) = (speed, 0, position);
-            _carMovement = position - from;
+            _carMovementSinceLastFrame = position - from;
             // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
             speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFramesAt30Fps));
             smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeShareKeptPerFrame, elapsedFramesAt30Fps), speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFramesAt30Fps - minBrakingForSmoke) / minBrakingForSmoke, 0, 1) : 0);
@@ -96,9 +96,9 @@ public sealed class RaceEffects : Component
                 var puffDistanceFromCar = 2.6f + i * (17.4f / puffCount);
                 var sidewaysOffset = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
                 // The rear lamp colours the nearest puffs of spray red.
-                var redness = rearLightBrightness < 0.5f ? 0 : rearLightBrightness * Math.Max(0, 1 - i * 0.4f);
-                var puffColour = new Vector4(colour.X + 1.5f * redness, colour.Y * (1 - 0.55f * redness), colour.Z * (1 - 0.6f * redness), colour.W * (1 - i / (float)puffCount * 0.75f));
-                _spray.Add(from + back * puffDistanceFromCar + new Vector3(sidewaysOffset, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);
+                var puffRedness = rearLightBrightness < 0.5f ? 0 : rearLightBrightness * Math.Max(0, 1 - i * 0.4f);
+                var puffColour = new Vector4(colour.X + 1.5f * puffRedness, colour.Y * (1 - 0.55f * puffRedness), colour.Z * (1 - 0.6f * puffRedness), colour.W * (1 - i / (float)puffCount * 0.75f));
+                _spray.Add(from + back * puffDistanceFromCar + new Vector3(sidewaysOffset, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovementSinceLastFrame);
             }
         }
     }

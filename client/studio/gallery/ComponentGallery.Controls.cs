@@ -29,7 +29,7 @@ public static partial class ComponentGallery
                 };
                 var control = placedButton.Node.Get<Button>()!;
                 if (column == 3) control.Interactable = false;
-                else if (column > 0) control.Node.Add<ForcedControlState>().State = column;
+                else if (column > 0) control.Node.Add<VisualStateForcer>().State = column;
             }
         }
 
@@ -43,7 +43,7 @@ public static partial class ComponentGallery
         {
             tabs.Tab(out _, "Offers");
             tabs.Tab(out var hoveredTab, "Hovered");
-            hoveredTab.Node.Add<ForcedControlState>().State = 1;
+            hoveredTab.Node.Add<VisualStateForcer>().State = 1;
             tabs.Tab(out var carsTab, "Cars").With(out HorizontalGroup _);
             new UIBuilder(carsTab.Node).Badge(out var badge).Size(20, 20);
             (badge.Count, badge.IsOnTab) = (2, true);
@@ -115,8 +115,8 @@ public static partial class ComponentGallery
         }, 14).At(668, 404, 600, 36);
 
         page.Heading("Race control").At(664, 466, 260, 26);
-        LayoutRaceControlMessage(page, 504, Theme.Caution, "flag", "Yellow flag", "Turn 7. No overtaking.");
-        LayoutRaceControlMessage(page, 554, Theme.Caution, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
+        LayoutRaceControlMessage(page, 504, Theme.Yellow, "flag", "Yellow flag", "Turn 7. No overtaking.");
+        LayoutRaceControlMessage(page, 554, Theme.Yellow, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
         LayoutRaceControlMessage(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
         LayoutRaceControlMessage(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
     }
@@ -240,7 +240,7 @@ public static partial class ComponentGallery
     }
 
     /// <summary>Shows a control permanently as if the pointer were over it or pressed it.</summary>
-    private sealed class ForcedControlState : Component
+    private sealed class VisualStateForcer : Component
     {
         public int State;
         protected override void OnBegin() => Get<Control>()!.VisualState.ForceState(hover: State == 1, press: State == 2);

@@ -15,7 +15,7 @@ public static partial class ComponentGallery
     }
 
     private static string Country(int nationality) =>
-        Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
+        Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
     /// <summary>Shows all drivers that a team can sign.</summary>
     private static void LayoutDriverSamples(UIBuilder ui)
@@ -50,7 +50,7 @@ public static partial class ComponentGallery
 
     private static void LayoutFlagSamples(UIBuilder ui)
     {
-        var nationalities = Services.Current.PeopleReferenceData.nationalitiesDatabase;
+        var nationalities = Services.Current.PeopleGenerationData.nationalitiesDatabase;
         for (var i = 0; i < NationalitiesDatabase.NumEntries; i++)
         {
             var entry = nationalities.GetNationalityByIndex(i)!;

@@ -2,10 +2,10 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows parts of the race display that players seldom see, for one car of a running race.</summary>
-    private static void LayoutRaceSamples(UIBuilder ui)
+    private static void LayoutRaceWidgets(UIBuilder ui)
     {
         SampleRace.Show();
-        var car = RaceHudValues.Race!.GetPlayersCars().Last();
+        var car = RaceHudUtility.Race!.GetPlayersCars().Last();
 
         ui.Add(out UIVehicleDataWidget data).At(24, 24, 560, 152);
         data.Setup(car);
@@ -21,9 +21,9 @@ public static partial class ComponentGallery
         timer.Setup(car);
         ui.Add<UIDataCenterButton>().At(300, 500, 48, 48);
 
-        ui.Add(out UIPenaltyMessage penalty).At(640, 24, 496, 60);
-        penalty.Setup(car, null);
-        penalty.ShowTab();
+        ui.Add(out UIPenaltyMessage penaltyMessage).At(640, 24, 496, 60);
+        penaltyMessage.Setup(car, null);
+        penaltyMessage.ShowTab();
         var nextY = 110f;
         foreach (var source in new[] { CommentaryManager.Source.New1stPlaceDriver, CommentaryManager.Source.Crashes, CommentaryManager.Source.DriverSetsPB, CommentaryManager.Source.Overtakes })
         {

@@ -36,15 +36,15 @@ public static partial class ComponentGallery
         BillboardLighting.ColourVerts(trees, Theme.FromHex("1D3A2A"), Theme.FromHex("83D457"), distance => distance);
         trees[6].Node.Add<SetVertexColour>().MeshColour = new(.9f, .6f, .2f, 1);
 
-        var box = new Node("Box", forest);
-        (box.Transform.LocalPosition, box.Transform.LocalScale) = (new(12, .5f, 0), new(5, 2, 2));
-        var volume = box.Add<SceneMergeVolume>();
+        var mergeVolumeNode = new Node("Box", forest);
+        (mergeVolumeNode.Transform.LocalPosition, mergeVolumeNode.Transform.LocalScale) = (new(12, .5f, 0), new(5, 2, 2));
+        var volume = mergeVolumeNode.Add<SceneMergeVolume>();
         volume.Collect();
         var material = new Material("CarPaint");
-        box.Add<LevelClipGizmo>().ClipMaterial = [material];
-        box.Add<VectorOutput>();
+        mergeVolumeNode.Add<LevelClipGizmo>().ClipMaterial = [material];
+        mergeVolumeNode.Add<VectorOutput>();
         var fog = new Node("Fog", forest, active: false);
-        (fog.Add<CVN_Fog_Cheap>().VertexFog, fog.Get<CVN_Fog_Cheap>()!.Sun) = (material, box);
+        (fog.Add<CVN_Fog_Cheap>().VertexFog, fog.Get<CVN_Fog_Cheap>()!.Sun) = (material, mergeVolumeNode);
         fog.SetActive(true);
 
         ui.Name($"{trees.Count} trees, {volume.containedRenderers.Count} of them in the box").At(24, 500, 600, 24);

@@ -25,7 +25,7 @@ public static partial class ComponentGallery
         for (var i = 0; i < 3; i++)
         {
             ui.Add(out LiveryStoreWidget livery).At(24 + i * 320, 264, 300, 236);
-            livery.SetupForTournament(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
+            livery.SetupForTournamentShop(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
             if (i == 2) livery.SetRefreshingState();
         }
         ui.Add(out LiveryWidget liveryWidget).At(984, 264, 188, 132);

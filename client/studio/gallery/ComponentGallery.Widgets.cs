@@ -3,7 +3,7 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the small components that any page can use.</summary>
-    private static void LayoutWidgetSamples(UIBuilder ui)
+    private static void LayoutCommonWidgets(UIBuilder ui)
     {
         var tiles = new SampleTileGrid(ui);
         LayoutToggleSamples(tiles, ui);
@@ -22,8 +22,8 @@ public static partial class ComponentGallery
             row.TextLine(out var colouredText, "Colour");
             AddComponent<UIToggleActivateObjects>(toggle, component => (component.selectedObjects, component.unselectedObjects) = ([on.Node], [offText.Node])).OnToggle(toggle.On);
             AddComponent<UIToggleTextColour>(toggle, colours => colours.text = [colouredText]);
-            row.IconButton(out var stateButton, "swap", 36);
-            AddComponent<UIObjectStateButton>(stateButton, button => button.objects = [colouredText.Node]);
+            row.IconButton(out var showHideButton, "swap", 36);
+            AddComponent<UIObjectStateButton>(showHideButton, button => button.objects = [colouredText.Node]);
         });
         tiles.Add("How a switch moves", row =>
         {
@@ -89,8 +89,8 @@ public static partial class ComponentGallery
             for (var i = 0; i < icons.Length; i++) row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
             row.TextLine(out var randomImageCaption, "Random");
             AddComponent<UIRandomImage>(randomImageCaption, imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
-            AddComponent<ActivateForVehicleType>(randomImageCaption, nodeSwitcherByVehicleType => nodeSwitcherByVehicleType.wgp = [icons[2].Node]);
-            AddComponent<ActiveForIphoneX>(randomImageCaption, nodeSwitcherByPhone => nodeSwitcherByPhone.other = [icons[3].Node]);
+            AddComponent<ActivateForVehicleType>(randomImageCaption, component => component.wgp = [icons[2].Node]);
+            AddComponent<ActiveForIphoneX>(randomImageCaption, component => component.other = [icons[3].Node]);
             row.TextLine(out var desktopLabel, "Desktop");
             AddComponent<UIPlatformEnable>(desktopLabel, platform => platform.activeForPlatforms = ["Desktop"]);
             AddComponent<UIPlatformIcon>(desktopLabel);

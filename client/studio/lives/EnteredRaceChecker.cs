@@ -35,7 +35,7 @@ public sealed class EnteredRaceChecker
     /// The player's money, tokens and stars, including an entry fee that he may
     /// still get back. So paying a fee doesn't change this sum.
     /// </param>
-    private sealed record CareerSnapshot(string? EntryFeeJson, string? MatchJson, string? RaceOutcomeJson, bool HasOutcome, bool IsRaceOutcomeUnread, (int Money, int Tokens, int Stars) Balance);
+    private sealed record CareerSnapshot(string? EntryFeeJson, string? MatchJson, string? RaceOutcomeJson, bool HasRaceOutcome, bool IsRaceOutcomeUnread, (int Money, int Tokens, int Stars) Balance);
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
@@ -102,11 +102,11 @@ public sealed class EnteredRaceChecker
         }
         if (now.MatchJson != null && now.MatchJson != previousSnapshot.MatchJson)
         {
-            var match = Json.Read<JoinedMatch>(now.MatchJson);
+            var match = Json.Read<MatchParticipation>(now.MatchJson);
             if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace) Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
             // A race among friends can begin before the game has received the last result. That result still counts, but the new one replaces it unseen.
-            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace) previousRace.IsResultShown = true;
-            (begunRace.Match, begunRace.Tournament) = (match.Id, TournamentSchedule.At(DateCalculator.FromMilliseconds(match.Ticket.Started)).ID);
+            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace) previousRace.IsResultShown = true;
+            (begunRace.Match, begunRace.Tournament) = (match.Id, TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID);
         }
         foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race))) EndRace(race, previousSnapshot, now, name);
 
@@ -116,7 +116,7 @@ public sealed class EnteredRaceChecker
     /// <param name="name">The server function whose call ended the race; empty if the match server ended it.</param>
     private void EndRace(EnteredRace race, CareerSnapshot previousSnapshot, CareerSnapshot now, string name)
     {
-        if (now.HasOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
+        if (now.HasRaceOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
         {
             var outcome = Json.Read<RaceOutcome>(now.RaceOutcomeJson!);
             (race.End, race.FinishingPlaces) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
@@ -156,7 +156,7 @@ public sealed class EnteredRaceChecker
         var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
         if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } raceWithStoredResult)
         {
-            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsRaceOutcomeUnread: false, HasOutcome: false } && _servers.IsRunning) ReportFault("A result is told again that was read");
+            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsRaceOutcomeUnread: false, HasRaceOutcome: false } && _servers.IsRunning) ReportFault("A result is told again that was read");
             raceWithStoredResult.IsResultShown = true;
         }
         _isResultOnScreen = isResultOnScreen;

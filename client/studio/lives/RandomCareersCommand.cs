@@ -15,16 +15,16 @@ public sealed class RandomCareersCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--lives", var countOrFile, var outputFolder]) return null;
+        if (options.Arguments is not ["--lives", var careerCountOrStepsFile, var outputFolder]) return null;
         Directory.CreateDirectory(outputFolder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(outputFolder, $"template-{Environment.ProcessId}");
         TwoPlayerTestRun.Prepare(template, FirstDay);
         try
         {
-            if (!int.TryParse(countOrFile, out var careerCount))
+            if (!int.TryParse(careerCountOrStepsFile, out var careerCount))
             {
-                var savedSteps = File.ReadAllLines(countOrFile);
+                var savedSteps = File.ReadAllLines(careerCountOrStepsFile);
                 var seed = int.Parse(savedSteps[0].Split(' ')[1]);
                 Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'), shouldPrintSteps: true) ?? "All held.");
                 return 0;

@@ -14,7 +14,7 @@ public sealed class SimulatedPlayer : IDisposable
     /// </summary>
     private const int MaxStuckFrames = 90 * 30, MaxFramesToReachHome = 15 * 60 * 30;
 
-    private static readonly string[] RaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
+    private static readonly string[] WeightedRaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
     private static readonly string[] VisitedPages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
 
     private readonly string _gameProfilesFolder;
@@ -24,13 +24,13 @@ public sealed class SimulatedPlayer : IDisposable
     private readonly EnteredRaceChecker _raceChecker;
     private readonly List<string> _errors = [];
     private readonly Dictionary<string, int> _pressCounts = [];
-    private GameRun _game = null!;
+    private RunningGame _game = null!;
     private Services _services = null!;
     private string _roomLink = "", _enteredRaceKind = "";
     private (string What, int Since) _raceMismatchWithBackend;
     private int _frameCount;
-    private float _idleSeconds;
-    private bool _isIdle;
+    private float _secondsSinceLastFrame;
+    private bool _isOtherPlayersTurn;
 
     /// <param name="number">The player's number, counted from 0.</param>
     public SimulatedPlayer(SimulatedServers service, string folder, int seed, int number)
@@ -64,7 +64,7 @@ public sealed class SimulatedPlayer : IDisposable
         ClickScriptRunner.MoveCareerToTier(5, account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
         if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);
-        CloseGame(isKilled: false);
+        CloseGame(isGameKilled: false);
     }
 
     private void Start()
@@ -78,7 +78,7 @@ public sealed class SimulatedPlayer : IDisposable
         };
         _game.World.FrameLengthAdjuster = seconds =>
         {
-            if (!_isIdle) _service.Step(seconds);
+            if (!_isOtherPlayersTurn) _service.Step(seconds);
             (Services.Current.SharedServer, Services.Current.SharedMatchMessageRouter) = (_service.CareerServer, _service.MatchServerHub);
             SynchroniseClock();
             return seconds;
@@ -94,22 +94,22 @@ public sealed class SimulatedPlayer : IDisposable
     {
         ActivateGame();
         var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
-        if ((_idleSeconds += seconds) < frame - .001f) return;
-        (_idleSeconds, _isIdle) = (0, true);
+        if ((_secondsSinceLastFrame += seconds) < frame - .001f) return;
+        (_secondsSinceLastFrame, _isOtherPlayersTurn) = (0, true);
         World.RunFrame(frame);
-        _isIdle = false;
+        _isOtherPlayersTurn = false;
     }
 
     /// <summary>Sets the game's clock to the service's time.</summary>
     private void SynchroniseClock() => Services.Current.Clock.ShiftTime(_service.Now - Services.Current.Clock.GetUtcNow());
 
-    private void CloseGame(bool isKilled)
+    private void CloseGame(bool isGameKilled)
     {
         _raceChecker.MarkRaceAsInterrupted();
-        if (!isKilled)
+        if (!isGameKilled)
         {
             _game.World.Quit();
-            _game.World.RunUntil(() => _game.World.ReadyToQuitChecks.TrueForAll(isClosed => isClosed()), 60);
+            _game.World.RunUntil(() => _game.World.ReadyToQuitChecks.TrueForAll(isReadyToQuit => isReadyToQuit()), 60);
         }
         _game.Dispose();
     }
@@ -171,7 +171,7 @@ public sealed class SimulatedPlayer : IDisposable
             case "drive": DriveRace(Number(1)); break;
             case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink); World.RunFrames(12); break;
             case "away": MinimiseGame(TimeSpan.FromMinutes(Number(1))); break;
-            case "day": MoveClock(DateCalculator.GetDayStart(DateCalculator.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
+            case "day": MoveClock(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayOnOtherMachine(); break;
@@ -396,7 +396,7 @@ public sealed class SimulatedPlayer : IDisposable
         if (ReturnToHomeScreen() is { } fault) return fault;
         // Closes the game, and lets a match that the player has left go on
         // until it ends. The computer drives his cars meanwhile.
-        CloseGame(isKilled: false);
+        CloseGame(isGameKilled: false);
         // Gives a race with friends 20 seconds to begin, before the loop below waits until the player's race has
         // ended. Such a race can begin although he has left the friends' room, if the message about that was lost.
         _service.Pass(TimeSpan.FromSeconds(20));
@@ -455,7 +455,7 @@ public sealed class SimulatedPlayer : IDisposable
         if (UI.currentScreen is LobbyScreen)
             return random.Next(10) switch { 0 => "key Escape", 1 => "home", 2 => ChooseClick(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1", < 5 => $"wait {random.Next(1, 10)}", _ => "on" };
         if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
-        return random.Next(14) switch { 0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(RaceKinds)}" };
+        return random.Next(14) switch { 0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(WeightedRaceKinds)}" };
 
         string PickOne(params string[] choices) => choices[random.Next(choices.Length)];
         string? ChooseClick(Func<Control, bool> isSuitable) => ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;

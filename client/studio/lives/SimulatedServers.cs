@@ -54,7 +54,7 @@ public sealed class SimulatedServers : IDisposable
     private readonly Random _random;
     private readonly GameClock _clock = new();
     private readonly PriorityQueue<Action, (double Due, long Number)> _delayedActions = new();
-    private readonly List<SimulatedPlayerConnections> _connectionsByPlayer = [];
+    private readonly List<SimulatedPlayerConnections> _playerConnections = [];
     private GameServer? _careerServer;
     private MatchServer.MatchServer? _matchServer;
     private double _elapsedSeconds;
@@ -82,30 +82,30 @@ public sealed class SimulatedServers : IDisposable
     /// The address at which the career server lets games find the match server. It is the address of the
     /// first player's simulated connection, because the match server's own address changes when it restarts.
     /// </summary>
-    private string MatchServerAddress => $"{_connectionsByPlayer[0].Network.ListeningAddress}";
+    private string MatchServerAddress => $"{_playerConnections[0].Network.ListeningAddress}";
 
     private void Open()
     {
-        _careerServer ??= new(new(_serverDataFolder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
+        _careerServer ??= new(new(_serverDataFolder) { Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
         _matchServer ??= EmbeddedMatchServer.StartOnThisMachine(address =>
         {
-            if (_connectionsByPlayer.Count == 0) AddPlayerAtNextAddress(address);
-            foreach (var connections in _connectionsByPlayer) connections.Network.SetServerAddress(address);
+            if (_playerConnections.Count == 0) AddPlayerAtNextAddress(address);
+            foreach (var connections in _playerConnections) connections.Network.SetServerAddress(address);
             return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _serverDataFolder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
         });
     }
 
-    private void AddPlayerAtNextAddress(IPAddress previousAddress) => _connectionsByPlayer.Add(new(new(previousAddress) { LossShare = 0, DelaySeconds = 0 }));
+    private void AddPlayerAtNextAddress(IPAddress previousAddress) => _playerConnections.Add(new(new(previousAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
     public SimulatedPlayerConnections GetPlayerConnections(int player)
     {
-        while (_connectionsByPlayer.Count <= player)
+        while (_playerConnections.Count <= player)
         {
-            AddPlayerAtNextAddress(_connectionsByPlayer[^1].Network.ListeningAddress);
-            if (_matchServer != null) _connectionsByPlayer[^1].Network.SetServerAddress(_matchServer.Address);
+            AddPlayerAtNextAddress(_playerConnections[^1].Network.ListeningAddress);
+            if (_matchServer != null) _playerConnections[^1].Network.SetServerAddress(_matchServer.Address);
         }
-        return _connectionsByPlayer[player];
+        return _playerConnections[player];
     }
 
     /// <param name="shouldStopCareerServer">Whether to stop the career server, too. Otherwise, only the match server stops.</param>
@@ -121,7 +121,7 @@ public sealed class SimulatedServers : IDisposable
             _careerServer?.Dispose();
             _careerServer = null;
         }
-        foreach (var connections in _connectionsByPlayer) connections.RaiseCareerMayHaveChanged();
+        foreach (var connections in _playerConnections) connections.RaiseCareerMayHaveChanged();
         RunAfter(seconds, Open);
     }
 
@@ -135,7 +135,7 @@ public sealed class SimulatedServers : IDisposable
             action();
         }
         _matchServer?.Step(seconds);
-        foreach (var connections in _connectionsByPlayer)
+        foreach (var connections in _playerConnections)
         {
             connections.Network.Step(seconds);
             if (_matchServer != null) connections.RaiseCareerMayHaveChanged();
@@ -175,14 +175,14 @@ public sealed class SimulatedServers : IDisposable
         connections.RaiseCareerMayHaveChanged(request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
-        if (result.Reply is ConfigOrPlayerDataReply reply && connections != _connectionsByPlayer[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
+        if (result.Reply is ConfigOrPlayerDataReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
         return result;
     }
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
-    private sealed class GameConnection(SimulatedServers service, SimulatedPlayerConnections connections) : IGameBackend
+    private sealed class GameConnection(SimulatedServers servers, SimulatedPlayerConnections connections) : IGameBackend
     {
         private readonly Queue<Action> _undeliveredReplies = [];
         private string? _loginTicket;
@@ -193,14 +193,14 @@ public sealed class SimulatedServers : IDisposable
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _loginSessionNumber, service.ChooseRequestAndReplyDelays(connections.CareerServerConnection));
-            if (delays.There is not { } secondsUntilArrival) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+            var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _loginSessionNumber, servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection));
+            if (delays.There is not { } secondsUntilArrival) servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
-                service.RunAfter(secondsUntilArrival, () =>
+                servers.RunAfter(secondsUntilArrival, () =>
                 {
-                    var (reply, error) = service.HandleRequest(request, ref ticket, connections);
-                    if (delays.Back is { } back) service.RunAfter(back, () => QueueReply((TReply?)reply, error));
-                    else service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+                    var (reply, error) = servers.HandleRequest(request, ref ticket, connections);
+                    if (delays.Back is { } back) servers.RunAfter(back, () => QueueReply((TReply?)reply, error));
+                    else servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
                 });
 
             void QueueReply(TReply? reply, BackendError? error) => _undeliveredReplies.Enqueue(() =>
@@ -219,9 +219,9 @@ public sealed class SimulatedServers : IDisposable
 
         public void Update()
         {
-            if (!IsReachable && service._elapsedSeconds - _lastPingTime > 1)
+            if (!IsReachable && servers._elapsedSeconds - _lastPingTime > 1)
             {
-                _lastPingTime = service._elapsedSeconds;
+                _lastPingTime = servers._elapsedSeconds;
                 Send(new GetServerTimeRequest(), _ => { }, _ => { });
             }
             for (var count = _undeliveredReplies.Count; count > 0 && _undeliveredReplies.TryDequeue(out var deliverReply); count--) deliverReply();
@@ -240,6 +240,6 @@ public sealed class SimulatedServers : IDisposable
     {
         _matchServer?.Dispose();
         _careerServer?.Dispose();
-        foreach (var connections in _connectionsByPlayer) connections.Network.Dispose();
+        foreach (var connections in _playerConnections) connections.Network.Dispose();
     }
 }

@@ -18,7 +18,7 @@ public sealed class TwoPlayerTestRun : IDisposable
         (_gameProfilesFolder, _seed) = (careersFolder, seed);
         _service = new(Path.Combine(careersFolder, "service"), seed, now);
         _activePlayer = Open();
-        _service.SecondsPassed += UpdateInactivePlayers;
+        _service.SecondsPassed += RunOtherPlayersGames;
     }
 
     public string ActiveScreenDescription => _activePlayer.ScreenDescription;
@@ -45,7 +45,7 @@ public sealed class TwoPlayerTestRun : IDisposable
         return player;
     }
 
-    private void UpdateInactivePlayers(float seconds)
+    private void RunOtherPlayersGames(float seconds)
     {
         if (_players.Count == 1) return;
         foreach (var player in _players)
@@ -59,11 +59,11 @@ public sealed class TwoPlayerTestRun : IDisposable
         if (step == "end") return End();
         var isForSecondPlayer = step.StartsWith(SecondPlayerStepPrefix);
         if (isForSecondPlayer && _players.Count == 1) Open();
-        Activate(_players[isForSecondPlayer ? 1 : 0]);
+        SwitchToPlayer(_players[isForSecondPlayer ? 1 : 0]);
         return _activePlayer.RunStep(isForSecondPlayer ? step[SecondPlayerStepPrefix.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
     }
 
-    private void Activate(SimulatedPlayer player)
+    private void SwitchToPlayer(SimulatedPlayer player)
     {
         _activePlayer = player;
         player.ActivateGame();
@@ -74,7 +74,7 @@ public sealed class TwoPlayerTestRun : IDisposable
         foreach (var player in _players) player.Repair();
         foreach (var player in _players)
         {
-            Activate(player);
+            SwitchToPlayer(player);
             if (player.RunStep("end") is { } fault) return fault;
         }
         foreach (var (first, second) in SharedRaces)
@@ -90,12 +90,12 @@ public sealed class TwoPlayerTestRun : IDisposable
         // If one player waits for a race that the other can join, the other
         // one usually makes the next step, so that he doesn't miss the race.
         if (_players.FindIndex(CanJoinOtherPlayer) is >= 0 and var joiningPlayerIndex && random.Next(5) > 0) next = joiningPlayerIndex;
-        Activate(_players[next]);
+        SwitchToPlayer(_players[next]);
         return next == 0 ? _activePlayer.Next(random) : SecondPlayerStepPrefix + _activePlayer.Next(random);
 
         bool CanJoinOtherPlayer(SimulatedPlayer player)
         {
-            Activate(player);
+            SwitchToPlayer(player);
             return player.CanJoinFriend;
         }
     }

@@ -47,7 +47,7 @@ public sealed class FlickerDetector
     /// rearranged, and on a bad connection, because a reply can change the page at any time.
     /// </summary>
     private static bool ShouldIgnoreChanges => FaultyBackend.Current.IsFaulty || UIManager.instance is not { isScreenFadeActive: false } manager
-        || manager.currentScreen is SessionHUD hud && (hud.sceneCover.Node.IsSwitchedOn || !SessionCameraController.instance.GetCamera().Enabled);
+        || manager.currentScreen is SessionHUD hud && (hud.sceneCover.Node.IsSelfActive || !SessionCameraController.instance.GetCamera().Enabled);
 
     /// <summary>
     /// Forgets all recorded frames, and records what is on screen now. Call before
@@ -89,7 +89,7 @@ public sealed class FlickerDetector
     /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of the
     /// cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
-    private static string DescribeGameState() => RaceHudValues.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
+    private static string DescribeGameState() => RaceHudUtility.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
         : $"{Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
 
     /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>

@@ -14,7 +14,7 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindWrongRaceDisplayValue(InvariantChecker checker)
     {
-        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudValues.Race is not { } race || IsTutorialRace || Game.instance.sessionManager.hasSessionEnded || SimulatedRace is not { } simulatedRace) return null;
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudUtility.Race is not { } race || IsTutorialRace || Game.instance.sessionManager.hasSessionEnded || SimulatedRace is not { } simulatedRace) return null;
         var comparisons = Game.instance.stateManager.currentState switch
         {
             LocalSimRaceState { IsPaused: false } => CompareDisplaysWithRace(hud, race, simulatedRace).Concat(CompareCarsWithSimulation(race, simulatedRace)),
@@ -30,8 +30,8 @@ public static partial class GameInvariants
     /// display may be wrong for a moment, until it is updated.
     /// </returns>
     public static IEnumerable<(string What, string? Wrong)> CompareDisplaysWithRace(SessionHUD hud, IReadOnlyRace race, SimRace simulatedRace) =>
-        [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidgetWithRace(driverWidget, race, simulatedRace)), .. CompareStandingsWithRace(hud.driverStandingsWidget, race, simulatedRace), .. CompareRivalStandingsWithRace(hud.rivalStandings, race),
-            .. CompareBannersWithRace(hud, race)];
+        [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidgetWithRace(driverWidget, race, simulatedRace)), .. CompareStandingsWithRace(hud.driverStandingsWidget, race, simulatedRace), .. CompareRivalStandingsWithRace(hud.rivalTeamComparison, race),
+            .. CompareAnnouncementsWithRace(hud, race)];
 
     /// <returns>
     /// For each value of each car: its name, and how the game's value differs from the simulation's; null if it
@@ -64,9 +64,9 @@ public static partial class GameInvariants
     private static IEnumerable<(string What, string? Wrong)> CompareDriverWidgetWithRace(UISessionDriverWidget driverWidget, IReadOnlyRace race, SimRace simulatedRace)
     {
         if (driverWidget.vehicle is not { IsInPitLane: false, IsOutOfRace: false } car || simulatedRace.vehicleManager.GetVehicle(car.Number) is not { } own) yield break;
-        if (driverWidget.outOfRaceContainer.IsSwitchedOn)
+        if (driverWidget.outOfRaceContainer.IsSelfActive)
         {
-            yield return Compare($"result of {car.LastName}", driverWidget.resultPointsLabel.Text, RaceHudValues.FormatPrizeOrPoints(race, own.standingsPosition));
+            yield return Compare($"result of {car.LastName}", driverWidget.resultPointsLabel.Text, RaceHudUtility.FormatPrizeOrPoints(race, own.standingsPosition));
             yield break;
         }
         var (fuel, fuelInfo, lapTimeInfo) = (own.performance.fuel, driverWidget.sessionFuelInfo, driverWidget.lapTimeInfo);
@@ -77,7 +77,7 @@ public static partial class GameInvariants
         {
             yield return Compare($"fuel of {car.LastName}", fuelInfo.fuelLevelLabel.Text, fuel.GetFuelLapsRemainingFloat(), .3f);
             yield return Compare($"fuel's colour of {car.LastName}", fuelInfo.fuelDeltaLabel.Color == UIConstants.negativeColor, fuelInfo.fuelDeltaLabel.Text.StartsWith('-'));
-            yield return Compare($"fuel that is saved of {car.LastName}", fuelInfo.greenFuelArrow.IsSwitchedOn, !fuel.isEngineModeLocked && fuel.GetFuelBurnRate(fuel.engineMode) < .995f);
+            yield return Compare($"fuel that is saved of {car.LastName}", fuelInfo.greenFuelArrow.IsSelfActive, !fuel.isEngineModeLocked && fuel.GetFuelBurnRate(fuel.engineMode) < .995f);
         }
         if (lapTimeInfo.Node.Active)
         {
@@ -92,7 +92,7 @@ public static partial class GameInvariants
         var cars = simulatedRace.vehicleManager.vehicles.ToArray().OrderBy(car => car.standingsPosition).Select(car => race.Cars[car.id]).Where(car => !car.IsHidden).ToList();
         string FormatPlaces(int team) => string.Join(" / ", cars.Where(car => car.Team == team).Select(car => GameUtility.OrdinalString(cars.IndexOf(car) + 1)));
         var last = 0f;
-        for (var i = 0; i < cars.Count && board.driversContainer.IsSwitchedOn; i++)
+        for (var i = 0; i < cars.Count && board.driversContainer.IsSelfActive; i++)
         {
             var (row, car) = (board.driverEntry[i], cars[i]);
             var name = row.driverNameLabel.Text;
@@ -102,7 +102,7 @@ public static partial class GameInvariants
             if (car.IsOutOfRace) continue;
             yield return Compare($"gap of place {i + 1}", row.timerLabel.Text, last = Math.Max(last, simulatedRace.vehicleManager.GetVehicle(car.Number)!.timer.gapToLeader), GapToleranceSeconds);
         }
-        foreach (var row in board.teamEntry.Where(row => row.Node.Active && row.Node.IsSwitchedOn))
+        foreach (var row in board.teamEntry.Where(row => row.Node.Active && row.Node.IsSelfActive))
             if (cars.Find(car => car.TeamName == row.teamNameLabel.Text) is { } first) yield return Compare(first.TeamName, row.driverPositionsLabel.Text, FormatPlaces(first.Team));
         if (board.teamPointsLabel.Node.Active)
             yield return Compare("team's points", board.teamPointsLabel.Text, Localisation.Format(Texts.PointsOfMaximum, cars.Where(car => car.IsPlayerCar).Sum(car => race.GetPoints(cars.IndexOf(car) + 1)), $"{race.GetPoints(1) + race.GetPoints(2)}"));
@@ -111,9 +111,9 @@ public static partial class GameInvariants
                 yield return Compare($"strategy of {car.LastName}", strategy.title.Text, Localisation.Localise(Game.instance.player.team.GetCar(car.TeamCarIndex).strategy?.data?.trait?.name));
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareBannersWithRace(SessionHUD hud, IReadOnlyRace race)
+    private static IEnumerable<(string What, string? Wrong)> CompareAnnouncementsWithRace(SessionHUD hud, IReadOnlyRace race)
     {
-        if (hud.lastLapAnimation.IsSwitchedOn) yield return Compare("last lap", hud.fullScreenTitle.Text == Localisation.Localise(Texts.LastLap), race.LeaderLap == race.LapCount);
+        if (hud.lastLapAnimation.IsSelfActive) yield return Compare("last lap", hud.fullScreenTitle.Text == Localisation.Localise(Texts.LastLap), race.LeaderLap == race.LapCount);
         if (Read<UISessionEndingWidget>() is { } carsStillRacingText) yield return Compare("cars still racing", carsStillRacingText, race.Cars.Count(IsRacing), 3);
         if (Read<UISessionFastestLapWidget>() is { } fastestLapText) yield return Compare("fastest lap", fastestLapText.Contains(race.FastestLapCar!.NameInRace), true);
         if (Read<UISessionWinnerWidget>() is { } best)
@@ -130,7 +130,7 @@ public static partial class GameInvariants
         {
             yield return Compare($"points of rival {side}", rivalStandings.pointsLabel[side].Text, points[side], 0);
             yield return Compare($"difference of rival {side}", rivalStandings.pointsDifferenceLabel[side].Text.Contains('-'), points[side] < points[1 - side]);
-            if (points[0] != points[1]) yield return Compare($"lead of rival {side}", rivalStandings.leading[side].IsSwitchedOn, points[side] > points[1 - side]);
+            if (points[0] != points[1]) yield return Compare($"lead of rival {side}", rivalStandings.leading[side].IsSelfActive, points[side] > points[1 - side]);
         }
     }
 

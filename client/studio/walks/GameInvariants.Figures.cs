@@ -36,7 +36,7 @@ public static partial class GameInvariants
         // Skips the page of a race. Its drivers may have the same names as drivers
         // of the career, but other skills, and these would be reported as wrong.
         if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
-        foreach (var (place, circuits) in FindItemsNamedOnScreen(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
+        foreach (var (place, circuits) in FindPageAreasNamingItems(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
             foreach (var circuitOutline in In<CircuitOutlineGraphic>(place))
                 if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitDetailsLookup.GetOutline(circuit) == circuitOutline.Outline)) yield return DescribeFault(circuitOutline.Node, "its line");
@@ -51,7 +51,7 @@ public static partial class GameInvariants
         // Compares with the drivers of all teams, because a computer team may have its own copy of the player's driver, with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
-        foreach (var (place, namesakes) in FindItemsNamedOnScreen(Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers, driver => driver.LastName))
+        foreach (var (place, namesakes) in FindPageAreasNamingItems(Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers, driver => driver.LastName))
         {
             var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList(), cards[namesakes.First().LastName]);
             foreach (var (node, look) in FindFaces(place))
@@ -70,12 +70,12 @@ public static partial class GameInvariants
         }
 
         foreach (var fault in FindWrongItemValuesOnScreen(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
-            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => PairCaptionWithValues(skill, driver => GetSkillValuesWithAndWithoutBonuses(driver, (DriverBalanceData.DriverStats)i))), PairCaptionWithValues(Texts.TopSpeed, GetCarTopSpeedInEachTeam)])) yield return fault;
+            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => PairCaptionWithValues(skill, driver => GetSkillValuesWithAndWithoutBonuses(driver, (DriverBalanceData.DriverStats)i))), PairCaptionWithValues(Texts.TopSpeed, GetTopSpeedsOfCarsDrivenBy)])) yield return fault;
 
         static (string, Func<DriverInventoryItem, IEnumerable<string>>) PairCaptionWithValues(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
         IEnumerable<int> GetSkillValuesWithAndWithoutBonuses(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
             cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetStatWithoutTeamBonuses(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
-        IEnumerable<int> GetCarTopSpeedInEachTeam(DriverInventoryItem driver) =>
+        IEnumerable<int> GetTopSpeedsOfCarsDrivenBy(DriverInventoryItem driver) =>
             cards[driver.data.LastName].Where(one => one.team != null).Select(one => one.team!.GetStat(CarStat.Performance, one.team.GetCar(one)!.carIndex));
         // Leaves out the levels of parts and traits, because they aren't the driver's.
         static int? ReadNumber(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft || label.id == Texts.Level && label.Node.FindInSelfOrAncestors<UITrait>() == null && label.Node.FindInSelfOrAncestors<UIPartLevelColour>() == null
@@ -89,9 +89,9 @@ public static partial class GameInvariants
     /// <summary>Choices with the same text, which a player can't tell apart.</summary>
     private static IEnumerable<string> FindTogglesWithSameText() =>
         from toggleGroup in ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<ToggleGroup>(shouldIncludeInactive: false))
-        from textCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active).CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
-        where textCount is { Key.Length: > 0, Value: > 1 }
-        select $"{ScreenContentReader.GetPath(toggleGroup.Node)} offers the same twice{RandomInputTestRunner.ExampleSeparator}{textCount.Key}";
+        from textWithCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active).CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
+        where textWithCount is { Key.Length: > 0, Value: > 1 }
+        select $"{ScreenContentReader.GetPath(toggleGroup.Node)} offers the same twice{RandomInputTestRunner.ExampleSeparator}{textWithCount.Key}";
 
     private static IEnumerable<string> FindWrongItemValuesOnScreen()
     {
@@ -113,7 +113,7 @@ public static partial class GameInvariants
     private static IEnumerable<string> FindWrongItemValuesOnScreen<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
         var expectedValuesByCaption = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
-        foreach (var (place, namedItems) in FindItemsNamedOnScreen(items, name))
+        foreach (var (place, namedItems) in FindPageAreasNamingItems(items, name))
             foreach (var label in In<Label>(place))
                 if (expectedValuesByCaption.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
                     yield return $"{ScreenContentReader.GetPath(valueLabel.Node)} isn't what it is{RandomInputTestRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
@@ -123,17 +123,17 @@ public static partial class GameInvariants
     /// Finds the names of items on screen. <c>Place</c> is the largest part of the page that
     /// contains such a name, but no other item's name. <c>Meant</c> is all items with this name.
     /// </summary>
-    private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindItemsNamedOnScreen<T>(IEnumerable<T> items, Func<T, string> name)
+    private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindPageAreasNamingItems<T>(IEnumerable<T> items, Func<T, string> name)
     {
         var itemsByName = items.ToLookup(name, StringComparer.OrdinalIgnoreCase);
-        var (labels, soleItemNameByNode) = (ScreenContentReader.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
+        var (labels, itemNameByNode) = (ScreenContentReader.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
         foreach (var label in labels)
             for (var node = label.Node; node != null; node = node.Parent)
-                soleItemNameByNode[node] = !soleItemNameByNode.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
+                itemNameByNode[node] = !itemNameByNode.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
         return labels.Select(label =>
         {
             var place = label.Node;
-            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && soleItemNameByNode[parent] != null) place = parent;
+            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && itemNameByNode[parent] != null) place = parent;
             return (place, itemsByName[label.VisibleText]);
         }).DistinctBy(pageAreaWithItems => pageAreaWithItems.place);
     }
@@ -191,22 +191,22 @@ public static partial class GameInvariants
     private static IEnumerable<DateTime> GetPossibleCountdownEnds()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
-        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values.Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DateCalculator.ToMilliseconds(end)}" : ""))
+        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values.Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DayAndWeekCalculator.ToMilliseconds(end)}" : ""))
             // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
             .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
-        foreach (Match timestamp in TimestampPattern().Matches(record)) yield return DateCalculator.FromMilliseconds(long.Parse(timestamp.ValueSpan));
-        var (day, week, leaderboardWeek, tournament) = (DateCalculator.DayIndex(now), DateCalculator.WeekIndex(now), DateCalculator.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
-        yield return DateCalculator.GetDayStart(day + 1);
-        yield return DateCalculator.GetWeekStart(week + 1);
-        yield return DateCalculator.GetLeaderboardWeekStart(leaderboardWeek + 1);
-        yield return DateCalculator.GetLeaderboardPrizeTime(leaderboardWeek - 1);
+        foreach (Match timestamp in TimestampPattern().Matches(record)) yield return DayAndWeekCalculator.FromMilliseconds(long.Parse(timestamp.ValueSpan));
+        var (day, week, leaderboardWeek, tournament) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.WeekIndex(now), DayAndWeekCalculator.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
+        yield return DayAndWeekCalculator.GetDayStart(day + 1);
+        yield return DayAndWeekCalculator.GetWeekStart(week + 1);
+        yield return DayAndWeekCalculator.GetLeaderboardWeekStart(leaderboardWeek + 1);
+        yield return DayAndWeekCalculator.GetLeaderboardPrizeTime(leaderboardWeek - 1);
         for (var race = 0; race < TournamentSchedule.RaceDayCount; race++) yield return TournamentSchedule.GetRaceDayStart(tournament, race);
         yield return TournamentSchedule.Start(tournament + 1);
         var tournamentStores = Backend.TitleData.GetTournamentStores(now);
-        yield return DateCalculator.GetDayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
+        yield return DayAndWeekCalculator.GetDayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
         var eventData = server.TitleData.Event(now).data;
-        yield return DateCalculator.FromMilliseconds(eventData.startDateUTCMS);
-        yield return DateCalculator.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
+        yield return DayAndWeekCalculator.FromMilliseconds(eventData.startDateUTCMS);
+        yield return DayAndWeekCalculator.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
         yield return game.seasonPassManager.GetSeasonPassEndTime();
         var pay = now;
         game.vipManager.HasVIPToCollect(ref pay);

@@ -3,24 +3,24 @@ using SimRace = VLTShared.RaceManager;
 /// <summary>This part of the invariants checks that cars follow the player's orders, and that the race display is right.</summary>
 public static partial class GameInvariants
 {
-    private delegate string? RaceCheck(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders);
+    private delegate string? RaceCheck(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders);
 
     /// <summary>
     /// Turns a check of a race into an invariant. Reports a fault only if it
     /// lasts, because cars and displays take a moment to follow an order.
     /// </summary>
     private static Func<InvariantChecker, string?> InRace(RaceCheck check) => checker =>
-        checker.ReportLastingFault(check, UIManager.instance.currentScreen is SessionHUD hud && RaceHudValues.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
+        checker.ReportLastingFault(check, UIManager.instance.currentScreen is SessionHUD hud && RaceHudUtility.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
 
     /// <summary>
     /// Whether this is a tutorial race. The checks in this file skip it, because they expect that only the
     /// player gives orders and that the race goes on. Here, the tutorial also gives orders, and pauses the race.
     /// </summary>
-    private static bool IsTutorialRace => RaceHudValues.IsScriptedRace || Game.instance.localSimManager.isTutorialRace;
+    private static bool IsTutorialRace => RaceHudUtility.IsScriptedRace || Game.instance.localSimManager.isTutorialRace;
 
     private static bool IsRacing(ICarView car) => car is { IsOutOfRace: false, HasFinished: false };
 
-    private static string? FindIgnoredOrder(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders)
+    private static string? FindIgnoredOrder(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders)
     {
         foreach (var car in race.GetPlayersCars().Where(IsRacing))
         {
@@ -33,8 +33,8 @@ public static partial class GameInvariants
                 // Allows a pit stop that the player has cancelled, because on a bad connection his cancellation may arrive too late.
                 if (car.IsGoingToPit && !playerOrders.CarsWithCancelledPitStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
             }
-            else if (car.PitStopCount == pitOrder.PreviousStopCount && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.Orders.IsRepairOrdered != pitOrder.Repair))
-                return $"{car.LastName} was called in for {pitOrder}, and {(car.IsGoingToPit ? $"stops for {car.Orders!.OrderedTyres} {car.Orders.IsRepairOrdered}" : "drives on")}";
+            else if (car.PitStopCount == pitOrder.PreviousStopCount && (!car.IsGoingToPit || (car.DriverOrderReceiver!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.DriverOrderReceiver.IsRepairOrdered != pitOrder.Repair))
+                return $"{car.LastName} was called in for {pitOrder}, and {(car.IsGoingToPit ? $"stops for {car.DriverOrderReceiver!.OrderedTyres} {car.DriverOrderReceiver.IsRepairOrdered}" : "drives on")}";
         }
         return null;
     }
@@ -45,7 +45,7 @@ public static partial class GameInvariants
     /// </summary>
     private static bool IsShortOfFuel(ICarView car) => car.FuelDelta < .01f;
 
-    private static string? FindWrongDriverWidget(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders)
+    private static string? FindWrongDriverWidget(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders)
     {
         foreach (var driverWidget in hud.sessionDriverWidgets)
         {
@@ -66,7 +66,7 @@ public static partial class GameInvariants
     private static SimRace? SimulatedRace => Game.instance.sessionManager.localRace != null ? Game.instance.localSimManager.localSimulation.raceManager
         : FaultyBackend.MatchServerHub?.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
 
-    private static string? FindWrongTyres(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders)
+    private static string? FindWrongTyres(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders)
     {
         var first = playerOrders.TyreSelectPage?.driverTyreWidgets;
         foreach (var car in race.GetPlayersCars().Where(car => IsRacing(car) && !car.IsInPitLane))
@@ -78,15 +78,15 @@ public static partial class GameInvariants
         return null;
     }
 
-    private static string? FindOpenPanelOfFinishedCar(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders)
+    private static string? FindOpenPanelOfFinishedCar(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders)
     {
         foreach (var driverWidget in hud.sessionDriverWidgets)
             // Ignores the panel with the driver's traits, because it may stay open after the finish.
-            if (driverWidget.vehicle is { } car && !IsRacing(car) && PlayerOrders.GetOpenChoicePanels(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } openPanel) return $"{openPanel.Node.Name} of {car.LastName}";
+            if (driverWidget.vehicle is { } car && !IsRacing(car) && RaceInputTracker.GetOpenChoicePanels(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } openPanel) return $"{openPanel.Node.Name} of {car.LastName}";
         return null;
     }
 
-    private static string? FindMovedPanel(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders)
+    private static string? FindUnexpectedPanelChange(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders)
     {
         if (playerOrders.OpenedDriverPanel is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - previousPosition).Length() > 1 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
@@ -95,16 +95,16 @@ public static partial class GameInvariants
         return panel == driverWidget.ersWidget.panel || panel.Node == driverWidget.pitWidget.Node && !new NextPitStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
     }
 
-    private static string? FindUnexpectedSelectionChange(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders)
+    private static string? FindUnexpectedSelectionChange(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders)
     {
-        if (playerOrders.ExpectedToggleAndCameraState is not var (chosenToggle, on, followedCar)) return null;
+        if (playerOrders.LastSelectionByPlayer is not var (chosenToggle, on, followedCar)) return null;
         if (chosenToggle != null && chosenToggle.IsAlive() && chosenToggle.Node.Active && chosenToggle.On != on && !hud.sessionDriverWidgets.Any(driverWidget => driverWidget.ersWidget.FindMode(chosenToggle) != null))
             return $"{ScreenContentReader.GetPath(chosenToggle.Node)} \"{ScreenContentReader.GetText(chosenToggle.Node)}\" was {(on ? "on" : "off")}";
         // Allows the camera to leave a car that is out of the race, and to show the winner at the end.
         return followedCar is { IsOutOfRace: false, IsFollowedByCamera: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followedCar.LastName}" : null;
     }
 
-    private static string? FindCoveringDialog(SessionHUD hud, IReadOnlyRace race, PlayerOrders playerOrders) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
+    private static string? FindDialogOverRace(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
     /// <summary>
     /// Finds a dialog that covers a race without pausing it. Doesn't check races
@@ -112,7 +112,7 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindDialogOverUnpausedRace(InvariantChecker checker)
     {
-        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { localRace: null } or { hasSessionEnded: true } || RaceHudValues.Race is not { } race || FindCoveringDialog(hud, race, checker.Race) is not { } coveringDialog) return null;
+        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { localRace: null } or { hasSessionEnded: true } || RaceHudUtility.Race is not { } race || FindDialogOverRace(hud, race, checker.Race) is not { } coveringDialog) return null;
         var previousProgress = race.Cars.Sum(car => car.LapProgress);
         World.Current.RunFrames(5);
         return race.Cars.Sum(car => car.LapProgress) == previousProgress ? null : coveringDialog;
@@ -121,10 +121,10 @@ public static partial class GameInvariants
     private static string? FindButtonWithoutEffect(InvariantChecker checker)
     {
         if (checker.Race is not { PressedControl: { } control, HasPressChangedAnything: false } || !control.IsAlive() || !Game.IsActive() || IsTutorialRace || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
-        var race = RaceHudValues.Race;
+        var race = RaceHudUtility.Race;
         // A press needn't change anything if the option was already chosen, or if the camera was already
         // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
-        var canHaveNoEffect = control is Slider or Toggle { On: true } || checker.Race.IsCameraAlreadyOnClickedCar || race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing);
-        return canHaveNoEffect ? null : $"{ScreenContentReader.GetPath(control.Node)} \"{ScreenContentReader.GetText(control.Node)}\"";
+        var isMissingEffectAllowed = control is Slider or Toggle { On: true } || checker.Race.IsCameraAlreadyOnClickedCar || race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing);
+        return isMissingEffectAllowed ? null : $"{ScreenContentReader.GetPath(control.Node)} \"{ScreenContentReader.GetText(control.Node)}\"";
     }
 }

@@ -17,7 +17,7 @@ public static partial class GameInvariants
     /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
     private const int FramesUntilRoomNoticesMissingPlayer = 20 * 30;
 
-    private delegate string? RoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
+    private delegate string? FriendsRoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
 
     private static PlayerLocation? LocationOnMatchServer => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
@@ -25,7 +25,7 @@ public static partial class GameInvariants
     /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the check while
     /// the player is returning to his room, and until the match server knows that he has left a race.
     /// </summary>
-    private static Func<InvariantChecker, string?> CheckOnlyBetweenRaces(RoomCheck check) => _ =>
+    private static Func<InvariantChecker, string?> CreateCheckBetweenRaces(FriendsRoomCheck check) => _ =>
         LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
 
     private static string? FindRoomMismatchWithServer(PlayerLocation location, PlayWithFriends playWithFriends)

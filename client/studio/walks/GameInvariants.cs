@@ -31,11 +31,11 @@ public static partial class GameInvariants
         new("The bars show the right balances", FindWrongMoneyInNavigationBars),
         new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindWrongDriverAndCircuitDetails().FirstOrDefault() : null),
         new("Something happens at the end of every countdown", FindWrongCountdown),
-        new("Every player sees the real state of his room", CheckOnlyBetweenRaces(FindRoomMismatchWithServer)),
-        new("A player on a room's screen is in that room", CheckOnlyBetweenRaces(FindWronglyOpenLobbyScreen)),
+        new("Every player sees the real state of his room", CreateCheckBetweenRaces(FindRoomMismatchWithServer)),
+        new("A player on a room's screen is in that room", CreateCheckBetweenRaces(FindWronglyOpenLobbyScreen)),
         new("A room doesn't wait for a player who has left it", FindDepartedPlayerStillInRoom),
-        new("A race with friends includes every player in the room", CheckOnlyBetweenRaces(FindMemberOutsideRace)),
-        new("An entry fee is only held for a race", CheckOnlyBetweenRaces(FindUnreturnedFee)),
+        new("A race with friends includes every player in the room", CreateCheckBetweenRaces(FindMemberOutsideRace)),
+        new("An entry fee is only held for a race", CreateCheckBetweenRaces(FindUnreturnedFee)),
         new("No player waits for a race that doesn't exist", FindEndlessWait),
         new("All players get the same result", FindRaceResultMismatchWithServer),
         new("A car follows its orders", InRace(FindIgnoredOrder)),
@@ -43,9 +43,9 @@ public static partial class GameInvariants
         new("The race displays show the right values", FindWrongRaceDisplayValue),
         new("A car gets the chosen tyres", InRace(FindWrongTyres)),
         new("A car that has finished or retired has no open choices", InRace(FindOpenPanelOfFinishedCar)),
-        new("An open choice doesn't move or close by itself", InRace(FindMovedPanel)),
+        new("An open choice doesn't move or close by itself", InRace(FindUnexpectedPanelChange)),
         new("Selections don't change by themselves", InRace(FindUnexpectedSelectionChange)),
-        new("No dialog covers a race", InRace(FindCoveringDialog)),
+        new("No dialog covers a race", InRace(FindDialogOverRace)),
         new("Cars and camera move plausibly", checker => checker.ImplausibleMovements.FirstOrDefault()),
         new("A covered race is paused", FindDialogOverUnpausedRace, AppliesOnBadConnection: true),
         new("Every enabled button does something", FindButtonWithoutEffect),
@@ -103,17 +103,17 @@ public static partial class GameInvariants
     }
 
     private static string? FindRepeatedPayment(InvariantChecker checker) =>
-        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(paymentCount => paymentCount.Value > 1).Select(paymentCount => $"{paymentCount.Key}").FirstOrDefault();
+        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(paymentWithCount => paymentWithCount.Value > 1).Select(paymentWithCount => $"{paymentWithCount.Key}").FirstOrDefault();
 
     /// <summary>
     /// Finds drivers, cars and other items that a backend call is about,
     /// although the player hasn't seen their names on any recent page.
     /// </summary>
-    public static IEnumerable<string> FindImpossibleChoices(InvariantChecker checker, object request)
+    public static IEnumerable<string> FindFaultsInRequest(InvariantChecker checker, object request)
     {
         // Skips the call that creates a new applicant, because the player can only see his name after this call. In all
         // other calls, the player has to have seen the name of the driver, car or other item before he could choose it.
-        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IRaceEngineerFunctions.Engineer_FillApplicantSlot))) yield break;
+        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IEngineerHiringFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
             if (FindItemNameFromId(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
@@ -144,7 +144,7 @@ public static partial class GameInvariants
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
                 carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasVisibleBeforeLastPress(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),
-            "PartId" => Localisation.Localise(CarPartUtility.NameOf((PartType)number)),
+            "PartId" => Localisation.Localise(CarPartInfo.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
             _ => null,
         };
@@ -163,5 +163,5 @@ public static partial class GameInvariants
         ExecuteFunctionRequest functionRequest => functionRequest with { CallId = null },
         PurchaseItemRequest purchaseRequest => purchaseRequest with { CallId = null },
         _ => call,
-    }).Where(requestCount => requestCount.Value > checker.StepsSinceCheck).Select(requestCount => $"{requestCount.Key}").FirstOrDefault();
+    }).Where(requestWithCount => requestWithCount.Value > checker.StepsSinceCheck).Select(requestWithCount => $"{requestWithCount.Key}").FirstOrDefault();
 }

@@ -11,9 +11,9 @@ public sealed class GamePageRandomInputTest : RandomInputTest
     private static readonly Key[] Keys = [Key.Tab, Key.Left, Key.Right, Key.Enter, Key.Enter, Key.Enter];
 
     /// <summary>Steps that skip to the end of some work or of the day, whatever page is open.</summary>
-    private static readonly string[] TimeSkips = ["over work", "over day"];
+    private static readonly string[] ClockJumpSteps = ["over work", "over day"];
 
-    private readonly HashSet<string> _testedCountdownsAndTimeSkips = [];
+    private readonly HashSet<string> _testedClockJumps = [];
     private string? _lastStep;
 
     public override IEnumerable<string> GetFirstSteps(Random random) => ["home", $"tier {random.Next(1, ChampionshipTierCount + 1)} {random.Next(1000)}", "alone", "watch"];
@@ -37,11 +37,11 @@ public sealed class GamePageRandomInputTest : RandomInputTest
         // After a countdown has ended, redraws the page, to check that it had already updated itself.
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Lets each kind of countdown run out once while the page shows it.
-        if (ScreenContentReader.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetPathWithoutDigits(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetPathWithoutDigits(untestedCountdown))) return $"over {ScreenContentReader.GetPath(untestedCountdown.Node)}";
+        if (ScreenContentReader.GetCountdowns().FirstOrDefault(countdown => !_testedClockJumps.Contains(GetPathWithoutDigits(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedClockJumps.Add(GetPathWithoutDigits(untestedCountdown))) return $"over {ScreenContentReader.GetPath(untestedCountdown.Node)}";
         // On each page in each tier, moves the clock once to the end of some work, such as a project
         // in the factory, and once to the next day, to test whether the page updates itself.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
-        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedCountdownsAndTimeSkips.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
+        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(ClockJumpSteps, timeSkip => _testedClockJumps.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
         // After the focus has moved to a control, usually presses a key on that control.
         if (_lastStep?.StartsWith("focus") == true && random.Next(4) > 0) return $"key {Keys[random.Next(Keys.Length)]}";
         return random.Next(200) switch

@@ -38,14 +38,14 @@ public sealed class InvariantChecker
         FaultyBackend.Current.RequestSent += call =>
         {
             // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
-            if (_checkedBackendCalls.Add(call)) RequestsForItemsNotOnScreen.AddRange(GameInvariants.FindImpossibleChoices(this, call));
+            if (_checkedBackendCalls.Add(call)) RequestsForItemsNotOnScreen.AddRange(GameInvariants.FindFaultsInRequest(this, call));
         };
         FaultyBackend.Current.RequestCompleted += OnBackendCallCompleted;
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) LoggedErrors.Add(line.Text);
         };
-        world.FrameEnded += CheckRaceMotion;
+        world.FrameEnded += CheckCarAndCameraMotion;
         ResetForNextCheck();
     }
 
@@ -82,7 +82,7 @@ public sealed class InvariantChecker
 
     public List<UIDialogBox> PreviousDialogs { get; } = [];
 
-    public PlayerOrders Race { get; } = new();
+    public RaceInputTracker Race { get; } = new();
 
     public LegibilityChecker TextLegibilityChecker { get; } = new();
 
@@ -117,7 +117,7 @@ public sealed class InvariantChecker
         return null;
     }
 
-    private void CheckRaceMotion()
+    private void CheckCarAndCameraMotion()
     {
         if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false } || Game.instance.sessionManager.hasSessionEnded) _raceMotionChecker = null;
         else
@@ -166,7 +166,7 @@ public sealed class InvariantChecker
     }
 
     /// <summary>Call if the player hasn't caused what has happened since the last step, so that it isn't checked.</summary>
-    public void AcceptCurrentState()
+    public void IgnoreChangesSinceLastStep()
     {
         ResetForNextCheck();
         MoneyGainsNotShownOnScreen.Clear();
@@ -223,7 +223,7 @@ public sealed class InvariantChecker
     {
         var balances = GameInvariants.GetBalances();
         foreach (var (currencyIcon, currentBalance) in balances)
-            if (!CanChangeMoneyWithoutShowingAmount(call) && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
+            if (!IsCareerResetOrFeeRefund(call) && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
         _balancesByCurrency = balances;
     }
 
@@ -231,6 +231,6 @@ public sealed class InvariantChecker
     /// Whether a call changes the player's money without the game showing the amount. The game then explains
     /// the change in words: the player starts a new career, or gets back the entry fee for a race.
     /// </summary>
-    private static bool CanChangeMoneyWithoutShowingAmount(object call) => call is ExecuteFunctionRequest { Function: var name }
+    private static bool IsCareerResetOrFeeRefund(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }

@@ -63,7 +63,7 @@ public sealed class RaceRandomInputTest : RandomInputTest
     /// Whether a step can trigger a flag now. This doesn't work on the grid, on
     /// the match server and in the scripted first race.
     /// </summary>
-    private static bool CanTriggerRaceFlag => RaceHudValues.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceHudValues.IsScriptedRace;
+    private static bool CanTriggerRaceFlag => RaceHudUtility.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceHudUtility.IsScriptedRace;
 
     private static GameModes ChooseRaceMode(Random random)
     {

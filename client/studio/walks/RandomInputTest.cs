@@ -49,27 +49,27 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     private readonly HashSet<string> _knownFaults = [];
 
     /// <returns>How many faults were found.</returns>
-    public int FindFaults(RandomInputTest walk, int pressCount)
+    public int FindFaults(RandomInputTest test, int pressCount)
     {
         var (faultCount, last) = (0, _randomPresser.PressCount + pressCount);
         while (_randomPresser.PressCount < last)
         {
             var (day, steps) = (Year.AddMinutes(_randomPresser.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
-            if (FindFaults(walk, day, steps, last) is not { } fault) continue;
+            if (FindFaults(test, day, steps, last) is not { } fault) continue;
             faultCount++;
             Report(fault, day, ShortenSteps(steps, fault, day));
         }
         return faultCount;
     }
 
-    private string? FindFaults(RandomInputTest walk, DateTime day, List<string> steps, int last) => Play(day, scriptRunner =>
+    private string? FindFaults(RandomInputTest test, DateTime day, List<string> steps, int last) => Play(day, scriptRunner =>
     {
-        foreach (var step in walk.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
+        foreach (var step in test.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
         {
             steps.Add(step);
             if (scriptRunner.Step(step) is { } failure) return failure;
         }
-        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(walk, scriptRunner.Games) is { } step)
+        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(test, scriptRunner.Games) is { } step)
         {
             steps.Add(step);
             if (scriptRunner.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
@@ -86,10 +86,10 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     }
 
     /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
-    private string? Next(RandomInputTest walk, GameInstanceGroup games)
+    private string? Next(RandomInputTest test, GameInstanceGroup games)
     {
         var game = _randomPresser.RandomNumbers.Next(games.Count) + 1;
-        var step = games.In(game, () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : walk.Next(World.Current, _randomPresser));
+        var step = games.In(game, () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : test.Next(World.Current, _randomPresser));
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
@@ -99,7 +99,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = seed, OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}" });
+            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = seed, OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}" });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             var scriptRunner = new ClickScriptRunner(run, outputFolder);
             using var gameInstances = scriptRunner.Games;
@@ -120,17 +120,17 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         var searchStopwatch = System.Diagnostics.Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
         // First tries the last steps alone, because one of them has usually caused the fault.
-        var firstWalkStepIndex = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; last *= 2)
+        var firstRandomStepIndex = steps.IndexOf("watch") + 1;
+        for (var last = 4; last < steps.Count - firstRandomStepIndex && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; last *= 2)
         {
-            List<string> fewerSteps = [.. steps[..firstWalkStepIndex], .. steps[^last..]];
+            List<string> fewerSteps = [.. steps[..firstRandomStepIndex], .. steps[^last..]];
             if (!ShowsSameFault(fewerSteps)) continue;
             steps = fewerSteps;
             break;
         }
         var tryCount = 0;
-        for (var size = (steps.Count - firstWalkStepIndex) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; from -= size, tryCount++)
+        for (var size = (steps.Count - firstRandomStepIndex) / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= firstRandomStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; from -= size, tryCount++)
             {
                 List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
                 if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
@@ -145,7 +145,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         Directory.CreateDirectory(outputFolder);
         var scriptPath = Path.Combine(outputFolder, $"{seed}-{_knownFaults.Count}.film");
         var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {ChooseTestLanguage(day)}");
-        File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameExecutable.GameCommand} {again}", .. steps]);
-        Console.WriteLine($"{fault}\n    {GameExecutable.GameCommand} {again}");
+        File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameLauncher.GameCommand} {again}", .. steps]);
+        Console.WriteLine($"{fault}\n    {GameLauncher.GameCommand} {again}");
     }
 }

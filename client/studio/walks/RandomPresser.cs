@@ -15,11 +15,11 @@ public sealed class RandomPresser(Random random)
     /// <returns>The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.</returns>
     public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] textsOfAllowedControls)
     {
-        var (clickableControls, page) = (ScreenContentReader.GetClickableControls(world), UIManager.instance.currentScreenName);
-        if (_lastPress.Page != page) _pageOpenedByControlKind[_lastPress.Pressed] = page;
+        var (clickableControls, screenName) = (ScreenContentReader.GetClickableControls(world), UIManager.instance.currentScreenName);
+        if (_lastPress.Page != screenName) _pageOpenedByControlKind[_lastPress.Pressed] = screenName;
         if (textsOfAllowedControls.Length > 0) clickableControls.RemoveAll(control => !textsOfAllowedControls.Contains(ScreenContentReader.GetText(control.Node)));
         if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
-        _lastPress = (GetControlKind(control), page);
+        _lastPress = (GetControlKind(control), screenName);
         _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;
         PressCount++;
         return $"{(shouldUseKeyboard ? "focus" : "click")} {DescribeControl(control, world)}";

@@ -132,7 +132,7 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
             // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
-            if (spline.ControlPoints[0].CarRouteChange is { } roadState) controller.ApplyRouteChange(roadState);
+            if (spline.ControlPoints[0].CarRouteChange is { } routeChange) controller.ApplyRouteChange(routeChange);
             controller.Prepare(spline);
             controller.PlaceCarOnPath(0);
             if (spline.ControlPoints[0].StandingsWhenReached is { } standings) Show(standings);
@@ -204,7 +204,7 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
     {
         var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
-        if (point.CarRouteChange is { } roadState) controller.ApplyRouteChange(roadState);
+        if (point.CarRouteChange is { } routeChange) controller.ApplyRouteChange(routeChange);
         if (point.VehicleStateWhenReached is { } state) controller.ProcessVehicleState(state);
         if (point.PitStopDetails is { } pitStop) controller.ProcessVehiclePit(pitStop);
         if (point.StandingsWhenReached is { } standings) Show(standings);

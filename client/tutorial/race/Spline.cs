@@ -11,7 +11,7 @@ public sealed class Spline
         public TutorialVehicleState? VehicleStateWhenReached;
         public TutorialVehiclePitState? PitStopDetails;
         public TutorialStandingsState? StandingsWhenReached;
-        public TutorialCarRouteChange? CarRouteChange;
+        public ScriptedCarRouteChange? CarRouteChange;
     }
 
     public readonly List<ControlPoint> ControlPoints = [];

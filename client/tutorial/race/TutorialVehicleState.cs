@@ -62,7 +62,7 @@ public sealed class TutorialStandingsState
 /// What changes for a scripted car at a point of its path: it enters another part of the circuit, such as the pit lane, or
 /// begins another lap.
 /// </summary>
-public sealed class TutorialCarRouteChange
+public sealed class ScriptedCarRouteChange
 {
     public PathController.PathType? path;
 

@@ -209,7 +209,7 @@ public sealed class TutorialVehicleStateController
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 
-    public void ApplyRouteChange(TutorialCarRouteChange inState)
+    public void ApplyRouteChange(ScriptedCarRouteChange inState)
     {
         mLap = inState.lap ?? mLap;
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;

@@ -152,7 +152,7 @@ public class UIEnableForGameMode : Component
         if (checkForGameMode)
         {
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
-            if (!Node.IsSwitchedOn) return;
+            if (!Node.IsSelfActive) return;
         }
         if (checkForEventType && mCurrentGameMode != GameAccessForUI.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
     }

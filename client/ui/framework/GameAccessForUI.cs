@@ -54,8 +54,8 @@ public class GameAccessForUI
     public virtual void StopSound(string name) { }
     public virtual bool IsPlayingSound(string name) => false;
 
-    /// <summary>Shows the circuit behind the screens. <paramref name="cameraPurpose"/> says which camera to use; null hides the circuit.</summary>
-    public virtual void ShowCircuitBackground(string? cameraPurpose) { }
+    /// <summary>Shows the circuit behind the screens. <paramref name="cameraViewName"/> says which camera to use; null hides the circuit.</summary>
+    public virtual void ShowCircuitBackground(string? cameraViewName) { }
 
     /// <summary>
     /// Switches the cameras of the race and of the studio on or off.
@@ -72,8 +72,8 @@ public class GameAccessForUI
     public virtual void ShowNews() { }
 
     /// <summary>Opens a page about the game, such as its privacy policy, in the browser or in a dialog.</summary>
-    public virtual void OpenPage(InfoPage page) { }
-    public virtual bool CanOpenPage(InfoPage page) => true;
+    public virtual void OpenPage(GameWebPage page) { }
+    public virtual bool CanOpenPage(GameWebPage page) => true;
     public virtual void SetPurchasesDisabledWarningVisible(bool show) { }
     public virtual void ReturnToHomeScreen() { }
 
@@ -83,7 +83,7 @@ public class GameAccessForUI
     public void RaiseGameStateChanged() => GameStateChanged?.Invoke();
 }
 
-public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }
+public enum GameWebPage { Privacy, Terms, Support, News, Friends, Update }
 
 /// <summary>The details of a race that the top bars show.</summary>
 /// <param name="Country">The country's name, as in the table of nationalities.</param>

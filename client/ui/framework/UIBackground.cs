@@ -6,7 +6,7 @@ public sealed class UIBackground : UIElement
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
     private Graphic _shadeBehindTitle;
-    private SkyGraphic _backSky, _frontSky;
+    private SkyGraphic _backSkyLayer, _frontSkyLayer;
     private bool _isNewSkyInFront;
     private float _fadeProgress = 1;
     private bool _isPaused;
@@ -16,8 +16,8 @@ public sealed class UIBackground : UIElement
         ui.Node.Rect.Fill();
         ui.Box(skyLayers =>
         {
-            skyLayers.Put("Sky", out _backSky).Fill();
-            skyLayers.Put("SkyBefore", out _frontSky).Fill();
+            skyLayers.Put("Sky", out _backSkyLayer).Fill();
+            skyLayers.Put("SkyBefore", out _frontSkyLayer).Fill();
         }).GetNode(out frontEnd);
         ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().GetNode(out raceEvent);
         ui.Box().Hidden().GetNode(out standardAspectBackground);
@@ -41,11 +41,11 @@ public sealed class UIBackground : UIElement
     /// </summary>
     public void SetBackground(Type inType, SkyArt.EveningSky eveningSky)
     {
-        var wasFrontEndSkyShown = frontEnd.IsSwitchedOn;
+        var wasFrontEndSkyShown = frontEnd.IsSelfActive;
         SetBackground(inType);
-        if (!frontEnd.IsSwitchedOn || (_isNewSkyInFront ? _frontSky : _backSky).Sky == eveningSky) return;
+        if (!frontEnd.IsSelfActive || (_isNewSkyInFront ? _frontSkyLayer : _backSkyLayer).Sky == eveningSky) return;
         _isNewSkyInFront = !_isNewSkyInFront;
-        (_isNewSkyInFront ? _frontSky : _backSky).Sky = eveningSky;
+        (_isNewSkyInFront ? _frontSkyLayer : _backSkyLayer).Sky = eveningSky;
         _fadeProgress = wasFrontEndSkyShown ? 0 : 1;
         UpdateSkyFade();
     }
@@ -53,8 +53,8 @@ public sealed class UIBackground : UIElement
     private void UpdateSkyFade()
     {
         var share = Ease.InOutQuad(_fadeProgress);
-        _frontSky.Node.Rect.Opacity = _isNewSkyInFront ? share : 1 - share;
-        _backSky.Node.Rect.Opacity = _isNewSkyInFront && _fadeProgress >= 1 ? 0 : 1;
+        _frontSkyLayer.Node.Rect.Opacity = _isNewSkyInFront ? share : 1 - share;
+        _backSkyLayer.Node.Rect.Opacity = _isNewSkyInFront && _fadeProgress >= 1 ? 0 : 1;
     }
 
     public void SetBackground(Type inType)
@@ -70,7 +70,7 @@ public sealed class UIBackground : UIElement
         }
         standardAspectBackground.SetActive(false);
         // Darkens the top of the scene behind the page's title, except during a race, which has no title.
-        _shadeBehindTitle.Node.SetActive(!frontEnd.IsSwitchedOn && inType != Type.Race);
+        _shadeBehindTitle.Node.SetActive(!frontEnd.IsSelfActive && inType != Type.Race);
     }
 
     public void ClearBackground()

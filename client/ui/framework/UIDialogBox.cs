@@ -71,7 +71,7 @@ public abstract class UIDialogBox : UIElement
     public virtual bool hasSound => true;
 
     public virtual void OnUnload() { }
-    public virtual bool IsActive() => Node.IsSwitchedOn;
+    public virtual bool IsActive() => Node.IsSelfActive;
     public virtual bool ProcessesButtonInput() => true;
     public virtual void OnContinueButton() { }
     public virtual void OnBackButton() { }

@@ -151,7 +151,7 @@ public sealed class UIDialogBoxManager : UIElement
         var open = mOpenDialogBoxes;
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
-        if (UIManager.instance.navigationBars is { } bars) bars.DisableOrHideForDialog(!screen, open.Exists(ShouldHideBars));
+        if (UIManager.instance.navigationBars is { } bars) bars.UpdateForDialog(!screen, open.Exists(ShouldHideBars));
         GameAccessForUI.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
 

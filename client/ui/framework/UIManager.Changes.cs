@@ -256,14 +256,14 @@ public sealed partial class UIManager
         // Update the page's clocks and countdowns now, because the page is drawn before its next regular update.
         if (mCurrentScreen == next) next.OnUpdate();
         World.Current.FreezeDisplay();
-        ShowRenderedFrameWhenReady();
+        UnfreezeDisplayWhenPageReady();
     }
 
     /// <summary>
     /// Shows the new frame after a page has opened or a dialog has closed. The previous frame stays on screen while the next page
     /// loads, while the player waits for a reply of the backend, and for up to 0.1 s while any other request is open.
     /// </summary>
-    private void ShowRenderedFrameWhenReady()
+    private void UnfreezeDisplayWhenPageReady()
     {
         const float maxReplyWaitSeconds = .1f;
         var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceDisplayFroze < maxReplyWaitSeconds;

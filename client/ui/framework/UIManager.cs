@@ -89,7 +89,7 @@ public sealed partial class UIManager : Component
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();
-        ShowRenderedFrameWhenReady();
+        UnfreezeDisplayWhenPageReady();
     }
 
     /// <summary>

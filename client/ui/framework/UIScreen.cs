@@ -46,7 +46,7 @@ public abstract class UIScreen : UIElement
     public virtual bool shouldFadeInOnReturn => false;
 
     /// <summary>Whether the page shows its own countdown to the next race, so that the top bar needs none.</summary>
-    public virtual bool hasRaceCountdown => false;
+    public virtual bool hasNextRaceCountdown => false;
 
     /// <summary>
     /// Whether the page can be shown. False while other threads are still
@@ -64,7 +64,7 @@ public abstract class UIScreen : UIElement
         foreach (var rule in Node.GetAllBelow<ActivateForGameState>()) rule.OnStart();
         foreach (var rule in Node.GetAllBelow<ActivateForSession>()) rule.OnStart();
         foreach (var list in Node.GetAllBelow<UIGridList>()) list.OnStart();
-        foreach (var tutorialStepAnchor in mTutorialTransforms) tutorialStepAnchor.OnStart();
+        foreach (var tutorialTransform in mTutorialTransforms) tutorialTransform.OnStart();
         mWidgets = [.. Node.GetAllBelow<UIWidget>()];
         foreach (var widget in mWidgets) widget.OnStart();
     }
@@ -124,7 +124,7 @@ public abstract class UIScreen : UIElement
 
     public virtual void OnLateUpdate()
     {
-        foreach (var tutorialStepAnchor in mTutorialTransforms) tutorialStepAnchor.OnLateUpdate();
+        foreach (var tutorialTransform in mTutorialTransforms) tutorialTransform.OnLateUpdate();
         foreach (var widget in mWidgets) widget.OnLateUpdate();
     }
 

@@ -19,14 +19,14 @@ public class UIScreenGatedFlow : UIScreen
     {
         base.OnEnter();
         mFinishedGatedToggles = false;
-        StopTrackingToggles();
+        RemoveToggleListeners();
         CheckInputFields();
         SetupProgressErrorMessage();
     }
 
     public override void OnExit()
     {
-        StopTrackingToggles();
+        RemoveToggleListeners();
         base.OnExit();
     }
 
@@ -69,7 +69,7 @@ public class UIScreenGatedFlow : UIScreen
         for (var i = 0; inValue && i < mGatedToggles.Count; i++) mGatedTogglesSeen[i] |= mGatedToggles[i].On;
     }
 
-    private void StopTrackingToggles()
+    private void RemoveToggleListeners()
     {
         mGatedToggles.ForEach(toggle => toggle.Changed.Remove(OnToggle));
         mGatedToggles.Clear();

@@ -20,10 +20,10 @@ public class UIScreenLHSToggleableCarStats : UIScreen
         carStatsWidget.Setup(mCarIndex);
     }
 
-    private void OnCar1(bool val) => ChooseCar(val, 0);
-    private void OnCar2(bool val) => ChooseCar(val, 1);
+    private void OnCar1(bool val) => OnCarToggleChanged(val, 0);
+    private void OnCar2(bool val) => OnCarToggleChanged(val, 1);
 
-    private void ChooseCar(bool val, int car)
+    private void OnCarToggleChanged(bool val, int car)
     {
         if (!val) return;
         mCarIndex = car;

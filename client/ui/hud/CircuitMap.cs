@@ -26,7 +26,7 @@ public class CircuitMap : UIElement
     protected override void OnFrame()
     {
         _secondsUntilUpdate -= Clock.RealDelta;
-        if (_secondsUntilUpdate > 0 || RaceHudValues.Race is not { } race) return;
+        if (_secondsUntilUpdate > 0 || RaceHudUtility.Race is not { } race) return;
         _secondsUntilUpdate = .1f;
         if (race.Circuit != _circuitName || _trackPoints.Length == 0) CreateTrackPath(race);
         if (_trackPoints.Length == 0) return;
@@ -77,7 +77,7 @@ public class CircuitMap : UIElement
         var (scale, x, y) = ComputeTrackTransform(rect);
         for (var i = _carPositions.Count - 1; i >= 0; i--) if (!_carPositions[i].Own) Dot(_carPositions[i]);
         foreach (var own in _carPositions) if (own.Own) Dot(own);
-        if (_safetyCarPosition is { } leading) Dot((leading.X, leading.Z, Theme.Caution, true));
+        if (_safetyCarPosition is { } leading) Dot((leading.X, leading.Z, Theme.Yellow, true));
 
         void Dot((float X, float Y, SKColor Colour, bool Own) car)
         {

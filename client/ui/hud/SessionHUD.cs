@@ -20,7 +20,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     public UISessionHeaderWidget header;
     public NewWeatherForecastWidget newWeatherWidget;
-    public UIRivalStandings rivalStandings;
+    public UIRivalStandings rivalTeamComparison;
     public UIFollowedCarWidget followedCarWidget;
 
     /// <summary>The banners of race control: flags first, then events.</summary>
@@ -46,7 +46,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// </summary>
     private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, WidgetsBelowMapY = 204;
 
-    private Node mRaceControlMessages = null!, mMessageFeed = null!, mButtons = null!;
+    private Node mRaceControlMessages = null!, mWeatherAndCommentaryColumn = null!, mButtons = null!;
     private float mSecondsSinceCarStopped;
     private ICarView? mRetiredCarOnScreen;
     private int mLap;
@@ -74,14 +74,14 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
             page.Ui.Add(out followedCarWidget);
-            page.Ui.Add(out rivalStandings).Right(16, WidgetsBelowMapY, 244, 76);
+            page.Ui.Add(out rivalTeamComparison).Right(16, WidgetsBelowMapY, 244, 76);
             page.Ui.Column(messageColumn =>
             {
                 messageColumn.Add(out newWeatherWidget);
                 messageColumn.Add(out commentaryWidget);
                 messageColumn.Add<TeamStandingsCommentaryWidget>();
-            }, 6).At(264, 72, 264, 280).GetNode(out mMessageFeed);
-            mMessageFeed.Add<SlidingRows>();
+            }, 6).At(264, 72, 264, 280).GetNode(out mWeatherAndCommentaryColumn);
+            mWeatherAndCommentaryColumn.Add<SlidingRows>();
             page.LayoutRaceControlMessages(LayoutRaceControlMessages);
             page.LayoutCarControls(controlsRow =>
             {
@@ -136,7 +136,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         for (var i = 0; i < driverWidgets.Length; i++) driverWidgets[i].OnStart(this, i);
         panels.OnStart();
         infoHUD.NodesInFrontOfLabels = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCarWidget.Node, .. driverWidgets.Select(driverWidget => driverWidget.Node),
-            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children, .. mMessageFeed.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
+            .. rivalTeamComparison.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children, .. mWeatherAndCommentaryColumn.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
         chat.ReceivedSmileysOffset = (WidgetsBelowMapY - ButtonsTop, ButtonsWidthBesideChat);
@@ -148,7 +148,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Don't add the race to the back stack. Otherwise, a player who has left a race with friends could go back from the lobby
         // to an empty race display.
         dontAddToBackStack = true;
-        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive())
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
@@ -163,7 +163,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnEnter();
-        mLap = RaceHudValues.Race?.LeaderLap ?? 0;
+        mLap = RaceHudUtility.Race?.LeaderLap ?? 0;
         newWeatherWidget.Setup();
     }
 
@@ -171,7 +171,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool CanUseButtons => RaceHudValues.DisplayedRaceOverride != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+    private static bool CanUseButtons => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionshipID;
 
     public override void OnExit()
@@ -190,7 +190,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         var coverOpacity = MultiplayerGame.instance.resyncSceneFade.CoverOpacity;
         sceneCover.SetActive(coverOpacity > 0);
         (sceneCover.Node.Rect.Opacity, map.Node.Rect.Opacity) = (coverOpacity, 1 - coverOpacity);
@@ -206,11 +206,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // cover half of them.
         var areRivalStandingsHidden = driverPanelManager.pitSelectionPanel[^1].isOn;
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
-        if (!areRivalStandingsHidden && rivalStandings.Node.Rect.Opacity == 0) rivalStandings.UpdateUI();
-        rivalStandings.Node.Rect.Opacity = areRivalStandingsHidden ? 0 : 1;
-        var widgetColumnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : WidgetsBelowMapY;
+        if (!areRivalStandingsHidden && rivalTeamComparison.Node.Rect.Opacity == 0) rivalTeamComparison.UpdateUI();
+        rivalTeamComparison.Node.Rect.Opacity = areRivalStandingsHidden ? 0 : 1;
+        var widgetColumnBottom = rivalTeamComparison.isChoosingSmiley ? 326 : rivalTeamComparison.isShown ? 288 : WidgetsBelowMapY;
         followedCarWidget.OnUpdate(widgetColumnBottom);
-        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCarWidget.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
+        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCarWidget.Node.IsSelfActive ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.UpdateRaceControlMessage(race);
@@ -229,18 +229,18 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// </summary>
     private void LimitBannerCount()
     {
-        var freeBannerSlots = gridLights.Node.IsSwitchedOn ? 0 : lastLapAnimation.IsSwitchedOn ? 2 : 3;
+        var freeBannerSlots = gridLights.Node.IsSelfActive ? 0 : lastLapAnimation.IsSelfActive ? 2 : 3;
         foreach (var banner in mRaceControlMessages.Children)
-            if (banner is { IsSwitchedOn: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBannerSlots < 0) banner.SetActive(false);
+            if (banner is { IsSelfActive: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBannerSlots < 0) banner.SetActive(false);
         foreach (var wasAlreadyShown in (ReadOnlySpan<bool>)[true, false])
             foreach (var widget in eventWidgets)
-                if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == wasAlreadyShown && notice.ShowNoticeIfRoom(freeBannerSlots > 0)) freeBannerSlots--;
+                if (widget is UISessionNoticeWidget notice && notice.Node.IsSelfActive == wasAlreadyShown && notice.ShowNoticeIfItFits(freeBannerSlots > 0)) freeBannerSlots--;
     }
 
     private void OnNewLap(IReadOnlyRace race)
     {
         mLap = race.LeaderLap;
-        SetFullScreenAnimationState(mLap == race.LapCount && !RaceHudValues.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
+        SetFullScreenAnimationState(mLap == race.LapCount && !RaceHudUtility.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
     /// <summary>Shows an announcement that crosses the screen once and then disappears.</summary>
@@ -269,10 +269,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// <summary>Closes all open panels and radio messages. If nothing is open, opens the menu.</summary>
     public override bool TryHandleBackKey()
     {
-        if (RaceHudValues.IsTutorialRace) return true;
+        if (RaceHudUtility.IsTutorialRace) return true;
         // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
-        var openMessages = sessionDriverWidgets.SelectMany(driverWidget => driverWidget.radioMessages).Where(message => message.Node.IsSwitchedOn).ToArray();
-        if (optionsMenu.Node.IsSwitchedOn) optionsMenu.GoBack();
+        var openMessages = sessionDriverWidgets.SelectMany(driverWidget => driverWidget.radioMessages).Where(message => message.Node.IsSelfActive).ToArray();
+        if (optionsMenu.Node.IsSelfActive) optionsMenu.GoBack();
         else if (!driverPanelManager.isPlayerDeciding && openMessages.Length == 0) optionsMenu.Show();
         else
         {
@@ -285,14 +285,14 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceHudValues.DisplayedRaceOverride == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
+        RaceHudUtility.DisplayedRaceOverride == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>The camera that follows a car; null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
     /// <summary>Whether only the cars' places are shown above them, and not their names, because the camera is far away.</summary>
-    private static bool ShowsPlacesAboveCars => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingIcons: true };
+    private static bool ShowsPlacesAboveCars => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingCarMarkers: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
@@ -319,7 +319,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Called by other classes ----
 
     /// <summary>Whether the menu is open, which pauses a race without other players.</summary>
-    public bool isPaused => optionsMenu.Node.IsSwitchedOn;
+    public bool isPaused => optionsMenu.Node.IsSelfActive;
 
     /// <summary>Opens the panel in which the player chooses the engine mode of a car.</summary>
     public void OpenEngineModePanelForVehicle(ICarView vehicle)

@@ -6,8 +6,8 @@ public class SessionHUDOptionsMenu : UIElement
     public Node regularOptions, forfeitOptions;
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
-    private Label _starEntryFeeLabel = null!, _questionLabel = null!;
-    private Node _carsDriveToFinishText = null!, _feeContainer = null!, _moneyEntryFeeRow = null!, _starEntryFeeRow = null!;
+    private Label _entryFeeInStarsLabel = null!, _questionLabel = null!;
+    private Node _carsDriveToFinishText = null!, _feeContainer = null!, _entryFeeInMoneyRow = null!, _entryFeeInStarsRow = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -36,9 +36,9 @@ public class SessionHUDOptionsMenu : UIElement
             leavePanel.Column(feesColumn =>
             {
                 feesColumn.Body(Texts.FeeIsLost);
-                feesColumn.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").GetNode(out _moneyEntryFeeRow);
+                feesColumn.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").GetNode(out _entryFeeInMoneyRow);
                 feesColumn.ValueRow(out tokenFeeLabel, Texts.EntryFee, "token").GetNode(out tokenFeeObject);
-                feesColumn.ValueRow(out _starEntryFeeLabel, Texts.EntryFee, "star").GetNode(out _starEntryFeeRow);
+                feesColumn.ValueRow(out _entryFeeInStarsLabel, Texts.EntryFee, "star").GetNode(out _entryFeeInStarsRow);
             }, 8).GetNode(out _feeContainer);
             leavePanel.Space();
             leavePanel.Row(buttons =>
@@ -74,13 +74,13 @@ public class SessionHUDOptionsMenu : UIElement
     private void OnMusicToggleValueChanged(bool on)
     {
         SavePreference(PreferencesScreen.musicPreference, on ? 1 : 0);
-        if (IsSoundAvailable) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
+        if (CanUseAudioManager) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
     }
 
     private void OnSFXToggleValueChanged(bool on)
     {
         SavePreference(PreferencesScreen.sfxPreference, on ? 1 : 0);
-        if (!IsSoundAvailable) return;
+        if (!CanUseAudioManager) return;
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
@@ -96,7 +96,7 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
-    private static bool IsSoundAvailable => RaceHudValues.DisplayedRaceOverride == null && App.IsActive();
+    private static bool CanUseAudioManager => RaceHudUtility.DisplayedRaceOverride == null && App.IsActive();
 
     private static void SavePreference(string preferenceKey, int value)
     {
@@ -104,14 +104,14 @@ public class SessionHUDOptionsMenu : UIElement
         Preferences.Save();
     }
 
-    private static bool CanForfeit => RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()
+    private static bool CanForfeit => RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
 
     public void Show()
     {
         SetActive(true);
         HideForfeitMenu();
-        SetVibrationSwitchVisible(PreferencesScreen.DeviceAndAccountServices.IsVibrationAvailable);
+        SetVibrationSwitchVisible(PreferencesScreen.Model.IsVibrationAvailable);
         forfeitRaceButton.SetActive(CanForfeit);
         ShowConsequencesOfLeaving();
         ShowLostEntryFee();
@@ -124,14 +124,14 @@ public class SessionHUDOptionsMenu : UIElement
     /// </summary>
     private void ShowConsequencesOfLeaving()
     {
-        var areCarsOutOfRace = RaceHudValues.Race?.GetPlayersCars().All(static car => car.IsOutOfRace) == true;
-        var canLeaveWithoutRetiring = areCarsOutOfRace || HasOtherPlayers;
+        var areCarsOutOfRace = RaceHudUtility.Race?.GetPlayersCars().All(static car => car.IsOutOfRace) == true;
+        var canLeaveWithoutRetiring = areCarsOutOfRace || HasHumanOpponents;
         _questionLabel.SetLocalisedText(canLeaveWithoutRetiring ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
         _carsDriveToFinishText.SetActive(canLeaveWithoutRetiring && !areCarsOutOfRace);
         foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(canLeaveWithoutRetiring ? Texts.Leave : Texts.Retire);
     }
 
-    private static bool HasOtherPlayers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
+    private static bool HasHumanOpponents => Game.IsActive() && Game.instance.localSimManager.quickRace == null
         && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
 
     /// <summary>Shows the entry fee that the player loses by leaving, if he has paid one.</summary>
@@ -140,13 +140,13 @@ public class SessionHUDOptionsMenu : UIElement
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
         var paidEntryFee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
         _feeContainer.SetActive(!paidEntryFee.IsFree());
-        forfeitOptions.Rect.Height = !paidEntryFee.IsFree() ? 284 : HasOtherPlayers ? 232 : 180;
-        _moneyEntryFeeRow.SetActive(paidEntryFee.MN > 0);
+        forfeitOptions.Rect.Height = !paidEntryFee.IsFree() ? 284 : HasHumanOpponents ? 232 : 180;
+        _entryFeeInMoneyRow.SetActive(paidEntryFee.MN > 0);
         tokenFeeObject.SetActive(paidEntryFee.PT > 0);
-        _starEntryFeeRow.SetActive(paidEntryFee.EC > 0);
+        _entryFeeInStarsRow.SetActive(paidEntryFee.EC > 0);
         entryFeeLabel.Text = GameUtility.Cash(paidEntryFee.MN);
         GameUtility.SetOptionalTextIntValue(tokenFeeLabel, paidEntryFee.PT, UIConstants.TOKEN_ICON);
-        GameUtility.SetOptionalTextIntValue(_starEntryFeeLabel, paidEntryFee.EC, UIConstants.EVENT_CURRENCY_ICON);
+        GameUtility.SetOptionalTextIntValue(_entryFeeInStarsLabel, paidEntryFee.EC, UIConstants.EVENT_CURRENCY_ICON);
     }
 
     public void Hide() => SetActive(false);
@@ -167,14 +167,14 @@ public class SessionHUDOptionsMenu : UIElement
 
     public void OnUpdate()
     {
-        if (!Node.IsSwitchedOn) return;
+        if (!Node.IsSelfActive) return;
         forfeitRaceButton.SetActive(CanForfeit);
     }
 
     /// <summary>Goes back from the question about leaving to the menu, or from the menu to the race.</summary>
     public void GoBack()
     {
-        if (regularOptions.IsSwitchedOn) Hide();
+        if (regularOptions.IsSelfActive) Hide();
         else HideForfeitMenu();
     }
 

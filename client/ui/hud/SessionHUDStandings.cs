@@ -83,11 +83,11 @@ public class SessionHUDStandings : UIElement
         return hasFreeSpace;
     }
 
-    private static bool IsRaceForMoney => RaceHudValues.Mode == GameModes.Exhibition;
+    private static bool IsRaceForMoney => RaceHudUtility.Mode == GameModes.Exhibition;
 
     public void OnEnter()
     {
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         foreach (var toggle in new[] { driversToggle, teamsToggle, strategyToggle })
         {
             toggle.Changed.RemoveTemporaryListeners();
@@ -96,7 +96,7 @@ public class SessionHUDStandings : UIElement
         SetMode(race.HasElectricCars ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
         var hasFreeSpace = ShowRowsAndCheckFit(driverEntry, carCount, driverRowHeight);
-        var hasOnlyDriversPage = RaceHudValues.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
+        var hasOnlyDriversPage = RaceHudUtility.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
         toggleContainer.SetActive(!hasOnlyDriversPage);
         driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
         // If only the drivers' page can be opened, make the board as short as its rows. Other pages may need the full height.
@@ -111,7 +111,7 @@ public class SessionHUDStandings : UIElement
         teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsRaceForMoney);
         exhibitionObject.SetActive(IsRaceForMoney);
         strategyEntry.OnStart(race);
-        (RaceHudValues.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
+        (RaceHudUtility.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
         UpdateStandings(initial: true);
         OnToggleValueChanged(true);
     }
@@ -146,7 +146,7 @@ public class SessionHUDStandings : UIElement
     /// </summary>
     private bool HasStandingsOrderChanged()
     {
-        if (RaceHudValues.Race is not { } race) return false;
+        if (RaceHudUtility.Race is not { } race) return false;
         var (isNew, standings) = (false, race.Standings);
         for (var i = 0; i < Math.Min(standings.Count, maxCars); i++)
         {
@@ -159,15 +159,15 @@ public class SessionHUDStandings : UIElement
     public void UpdateStandings(bool initial)
     {
         mTimer = 0;
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         var (standings, lastPlaceWithPoints) = (race.Standings, 0);
         while (lastPlaceWithPoints < standings.Count && race.GetPoints(lastPlaceWithPoints + 1) > 0) lastPlaceWithPoints++;
-        if (driversContainer.IsSwitchedOn)
+        if (driversContainer.IsSelfActive)
         {
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints, RaceHudValues.GapToLeader(race, standings[i]));
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints, RaceHudUtility.GapToLeader(race, standings[i]));
         }
-        else if (strategyContainer.IsSwitchedOn) strategyEntry.UpdateData();
+        else if (strategyContainer.IsSelfActive) strategyEntry.UpdateData();
         UpdateTeamPoints(race, standings, lastPlaceWithPoints, initial);
     }
 
@@ -193,7 +193,7 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
-            if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive())
+            if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
                 FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayerCar)
             {
@@ -201,7 +201,7 @@ public class SessionHUDStandings : UIElement
                 if (IsRaceForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
                 else teamPointsLabel.SetLocalisedText(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
             }
-            if (teamsContainer.IsSwitchedOn && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lastPlaceWithPoints, team.Points);
+            if (teamsContainer.IsSelfActive && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lastPlaceWithPoints, team.Points);
         }
     }
 
@@ -239,7 +239,7 @@ public class SessionHUDTeamEntry : UIElement
     public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudValues.Race?.RivalTeamIndex);
+        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudUtility.Race?.RivalTeamIndex);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
         if (_teamIndex != first.Team) teamLogo.Setup(first);
@@ -248,7 +248,7 @@ public class SessionHUDTeamEntry : UIElement
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
         _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
-        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudValues.Mode == GameModes.Exhibition ? RaceHudValues.Prize(points) : RaceHudValues.Points(points);
+        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudUtility.Mode == GameModes.Exhibition ? RaceHudUtility.Prize(points) : RaceHudUtility.Points(points);
     }
 }
 
@@ -264,10 +264,10 @@ public class SessionHUDStrategyEntry : UIElement
     protected override void Layout(UIBuilder ui) => ui.Column(rows =>
     {
         rows.Name(Texts.OrdersTeam).Height(30);
-        AddDriverPriorityRow(rows, out equalPriorityButton, out var equalPriorityLabel, "neutral");
+        AddTeamOrderRow(rows, out equalPriorityButton, out var equalPriorityLabel, "neutral");
         equalPriorityLabel.SetLocalisedText(Texts.TeamOrderEqual);
-        AddDriverPriorityRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
-        AddDriverPriorityRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
+        AddTeamOrderRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
+        AddTeamOrderRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
         UIBuilder.JoinGroup(rows.Node);
         rows.Space(8);
         rows.Name(Texts.Strategy).Height(30);
@@ -285,7 +285,7 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void AddDriverPriorityRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+    private static void AddTeamOrderRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
@@ -300,9 +300,9 @@ public class SessionHUDStrategyEntry : UIElement
         for (var i = 0; i < 2; i++)
         {
             driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
-            var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+            var strategy = _cars[i].DriverOrderReceiver?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy != null) driverStrategy[i].Show(strategy, RaceHudValues.DisplayedRaceOverride == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+            if (strategy != null) driverStrategy[i].Show(strategy, RaceHudUtility.DisplayedRaceOverride == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveTemporaryListeners();
         SetTeamOrders(false, false);
@@ -314,8 +314,8 @@ public class SessionHUDStrategyEntry : UIElement
 
     public void UpdateData()
     {
-        if (RaceHudValues.Race is not { } race) return;
-        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceHudValues.GapToLeader(race, _cars[i]));
+        if (RaceHudUtility.Race is not { } race) return;
+        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceHudUtility.GapToLeader(race, _cars[i]));
         UpdateTeamOrderButtons();
     }
 
@@ -330,7 +330,7 @@ public class SessionHUDStrategyEntry : UIElement
 
         static void Order(ICarView car, bool givesWay)
         {
-            if (car.IsLettingTeamMateBy != givesWay) car.Orders?.SetDrivingOrders(car.EngineMode, car.DrivingStyle, givesWay);
+            if (car.IsLettingTeamMateBy != givesWay) car.DriverOrderReceiver?.SetDrivingOrders(car.EngineMode, car.DrivingStyle, givesWay);
         }
     }
 

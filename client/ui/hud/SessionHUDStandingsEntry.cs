@@ -67,10 +67,10 @@ public class SessionHUDStandingsEntry : UIElement
     public ValueBar attackModeCharge;
     public Node pointsObject, attackModeNode;
 
-    private const string MissingWidgetsReason = "Each row has those that its board asks for.";
-    [IntentionallyNull(MissingWidgetsReason)] public UITyreIcon? tyreIcon;
-    [IntentionallyNull(MissingWidgetsReason)] public UITyreWearIcon? tyreWearIcon;
-    [IntentionallyNull(MissingWidgetsReason)] public Label? tyreWearLabel, batteryChargeLabel;
+    private const string ReasonForNullWidgets = "Each row has those that its board asks for.";
+    [IntentionallyNull(ReasonForNullWidgets)] public UITyreIcon? tyreIcon;
+    [IntentionallyNull(ReasonForNullWidgets)] public UITyreWearIcon? tyreWearIcon;
+    [IntentionallyNull(ReasonForNullWidgets)] public Label? tyreWearLabel, batteryChargeLabel;
 
     private const float GapLabelWidth = 54;
 
@@ -160,7 +160,7 @@ public class SessionHUDStandingsEntry : UIElement
         if (width == mGapLabelWidth) return;
         mRightColumnsWidth += width - mGapLabelWidth;
         mGapLabelWidth = width;
-        ShowTeamName(teamNameLabel.Node.IsSwitchedOn);
+        ShowTeamName(teamNameLabel.Node.IsSelfActive);
     }
 
     private static void Sign(UIBuilder row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
@@ -173,14 +173,14 @@ public class SessionHUDStandingsEntry : UIElement
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
             (highlightedBacking.Team, highlightedBacking.IsLastWithPoints) = (vehicle.TeamColour, position == lastPlaceWithPoints);
             highlightedBacking.Rival = vehicle.Team == race.RivalTeamIndex;
-            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName : teamNameLabel.Node.IsSwitchedOn ? vehicle.LastName : vehicle.NameInRace;
+            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName : teamNameLabel.Node.IsSelfActive ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
             ShowPointsOrPrize(race, vehicle, position);
             (mLastVehicle, mPosition) = (vehicle, position);
             mIsOutOfRace = !vehicle.IsOutOfRace;
         }
         highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayerCar : vehicle.IsFollowedByCamera;
-        if (position == race.SponsorTargetPlace || sponsorObjectiveImage.Node.IsSwitchedOn) ShowSponsorTarget(race, position);
+        if (position == race.SponsorTargetPlace || sponsorObjectiveImage.Node.IsSelfActive) ShowSponsorTarget(race, position);
         DataOnlyUpdate(vehicle, lastPlaceWithPoints, gap);
     }
 
@@ -188,10 +188,10 @@ public class SessionHUDStandingsEntry : UIElement
     private void ShowPointsOrPrize(IReadOnlyRace race, ICarView vehicle, int position)
     {
         // Show neither points nor prize money in rows with exact times, because there is no room for them.
-        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceHudValues.FormatPrizeOrPoints(race, position) : "";
+        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceHudUtility.FormatPrizeOrPoints(race, position) : "";
         if (valueText == mPoints) return;
         mPoints = valueText;
-        var isMoney = RaceHudValues.Mode == GameModes.Exhibition;
+        var isMoney = RaceHudUtility.Mode == GameModes.Exhibition;
         pointsObject.SetActive(valueText.Length > 0 && !isMoney);
         exhibitionLabel.SetActive(valueText.Length > 0 && isMoney);
         pointsLabel.Text = exhibitionLabel.Text = valueText;
@@ -224,7 +224,7 @@ public class SessionHUDStandingsEntry : UIElement
         if (vehicle.IsOutOfRace != mIsOutOfRace) ShowRetirement(vehicle, lastPlaceWithPoints);
         if (mIsOutOfRace) return;
 
-        timerLabel.Text = RaceHudValues.FormatGap(mPosition, gap, timerDetail == TimerDetail.High);
+        timerLabel.Text = RaceHudUtility.FormatGap(mPosition, gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)

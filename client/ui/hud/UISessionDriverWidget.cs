@@ -8,7 +8,7 @@ public class UISessionDriverWidget : UIElement
 {
     public enum State { None, OnGrid, OnLap, OnTimedOutLap, OnTimedInLap, OnTimedPitExit, RacePitlane, Garage, SendingOut, Retired, GoingToPit, Eliminated, ChequeredFlag }
 
-    private const float secondsOnWornTyresBeforeDilemma = 15;
+    private const float secondsOnWornTyresBeforePitPrompt = 15;
 
     /// <summary>
     /// The smallest step by which the lap progress bar moves, as a share of
@@ -61,7 +61,7 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node mHeader = null!, mPitEntryMark = null!, mResultPoints = null!, mPanelsAboveControls = null!, mRadioRow = null!;
+    private Node mHeader = null!, mPitEntryMarkOnLapBar = null!, mResultPoints = null!, mPanelsAboveControls = null!, mRadioRow = null!;
 
     public ICarView? vehicle { get; private set; }
 
@@ -75,7 +75,7 @@ public class UISessionDriverWidget : UIElement
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCornerRadius + 2);
         ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapProgressBarMargin, LapProgressBarMargin);
-        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).GetNode(out mPitEntryMark).Hidden();
+        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).GetNode(out mPitEntryMarkOnLapBar).Hidden();
         (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
 
         ui.ClickableBox(out portraitButton, portrait =>
@@ -188,13 +188,13 @@ public class UISessionDriverWidget : UIElement
 
     public void OnEnter()
     {
-        if (RaceHudValues.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
-        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
+        if (RaceHudUtility.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;
     }
@@ -205,7 +205,7 @@ public class UISessionDriverWidget : UIElement
         (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown, mWasPenalised) = (EngineMode.Count, null, true, 0, false);
         SetState(State.None, true);
         driverNameLabel.Text = car.LastName;
-        driverOverallRatingLabel.Text = car.Orders is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
+        driverOverallRatingLabel.Text = car.DriverOrderReceiver is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
         activeTraitsIcon.Setup(car);
@@ -227,8 +227,8 @@ public class UISessionDriverWidget : UIElement
         mWidth = Node.Rect.Width;
         const float head = 108, readOutsWidth = 156, lapTimesWidth = 60, margin = 16, iconColumnWidth = 44;
         // If each energy mode has a button, the energy column contains only icons, so it can be narrow.
-        var energyColumnWidth = ersWidget.Node.IsSwitchedOn && ersWidget.hasButtonForEachMode ? iconColumnWidth + 8 : 0;
-        var orders = modesContainer.Children.Count(child => child.IsSwitchedOn) - (energyColumnWidth > 0 ? 1 : 0);
+        var energyColumnWidth = ersWidget.Node.IsSelfActive && ersWidget.hasButtonForEachMode ? iconColumnWidth + 8 : 0;
+        var orders = modesContainer.Children.Count(child => child.IsSelfActive) - (energyColumnWidth > 0 ? 1 : 0);
         var order = MathF.Floor(Math.Clamp((mWidth - head - readOutsWidth - margin - energyColumnWidth) / orders - 8, 52, 64));
         mIsNarrow = order < 58;
         var gap = mIsNarrow ? 6 : 8;
@@ -241,12 +241,12 @@ public class UISessionDriverWidget : UIElement
         foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrowLayout(mIsNarrow);
-        mPitEntryMark.Rect.PlaceTopLeft(LapProgressBarMargin + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.Orders?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
+        mPitEntryMarkOnLapBar.Rect.PlaceTopLeft(LapProgressBarMargin + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.DriverOrderReceiver?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
     }
 
     public void OnUpdate()
     {
-        if (vehicle is not { } car || RaceHudValues.Race is not { } race) return;
+        if (vehicle is not { } car || RaceHudUtility.Race is not { } race) return;
         if (Node.Rect.Width != mWidth) LayoutControls();
         if (car.Position != mPosition)
         {
@@ -269,7 +269,7 @@ public class UISessionDriverWidget : UIElement
         portraitButton.Interactable = !isFollowed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
         if (MathF.Abs(lap - lapAmountFill.Value) > MinLapProgressBarStep) lapAmountFill.Value = lap;
-        mPitEntryMark.SetActive(driverActions.Node.IsSwitchedOn && new NextPitStop(race, car).IsOpen);
+        mPitEntryMarkOnLapBar.SetActive(driverActions.Node.IsSelfActive && new NextPitStop(race, car).IsOpen);
         UpdateState(car);
         // Radio messages that can wait are hidden while a pit stop is being planned:
         // above the planning panel, they would cover race control's messages.
@@ -277,7 +277,7 @@ public class UISessionDriverWidget : UIElement
         foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningPitStop && message.canHideDuringPitPlanning));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
-        if (!RaceHudValues.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+        if (!RaceHudUtility.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
         // Update this panel last, so that its banner disappears as soon as another panel opens and needs the room.
         strategyRollover.OnUpdate();
     }
@@ -291,10 +291,10 @@ public class UISessionDriverWidget : UIElement
         sessionBatteryInfoFE.SetVisibility(!isInPitLane && IsElectric && !IsQualifying);
     }
 
-    private static bool IsElectric => RaceHudValues.Race is { HasElectricCars: true };
+    private static bool IsElectric => RaceHudUtility.Race is { HasElectricCars: true };
 
     /// <summary>Whether this is qualifying. The player gives no orders there, because tyres, fuel and car needn't last.</summary>
-    private static bool IsQualifying => RaceHudValues.Race is { IsQualifying: true };
+    private static bool IsQualifying => RaceHudUtility.Race is { IsQualifying: true };
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOutOfRace && !car.HasFinished && !car.IsInPitLane;
 
@@ -308,12 +308,12 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowRaceResult();
-        goingToPit.SetActive(car.IsGoingToPit && modesContainer.IsSwitchedOn);
+        goingToPit.SetActive(car.IsGoingToPit && modesContainer.IsSelfActive);
         gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.CompletedLaps + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
-        if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceHudValues.Seconds(gap, "+0.0")}";
+        if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceHudUtility.Seconds(gap, "+0.0")}";
         // If there isn't enough room for both the driver's name and the gap, show only the lap number, without the gap.
-        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSwitchedOn ? 22 : 0) + gapLabel.PreferredWidth > mHeader.Rect.Width + 8) gapLabel.Text = lap;
+        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSelfActive ? 22 : 0) + gapLabel.PreferredWidth > mHeader.Rect.Width + 8) gapLabel.Text = lap;
     }
 
     private void UpdateModes(ICarView car)
@@ -340,15 +340,15 @@ public class UISessionDriverWidget : UIElement
     {
         if (state == mState && !isReset) return;
         mState = state;
-        var isRaceOver = state is State.Retired or State.Eliminated or State.ChequeredFlag;
-        tyreFuelContainer.SetActive(!isRaceOver);
-        modesContainer.SetActive(!isRaceOver && !IsQualifying);
-        gapLabel.SetActive(!isRaceOver);
+        var hasStoppedRacing = state is State.Retired or State.Eliminated or State.ChequeredFlag;
+        tyreFuelContainer.SetActive(!hasStoppedRacing);
+        modesContainer.SetActive(!hasStoppedRacing && !IsQualifying);
+        gapLabel.SetActive(!hasStoppedRacing);
         inGarageWidget.SetActive(state == State.Garage);
-        reliabilityInfo.SetVisibility(!isRaceOver && !IsQualifying);
-        ersWidget.SetVisibility(!isRaceOver && !IsQualifying);
-        outOfRaceContainer.SetActive(isRaceOver);
-        if (!isRaceOver) return;
+        reliabilityInfo.SetVisibility(!hasStoppedRacing && !IsQualifying);
+        ersWidget.SetVisibility(!hasStoppedRacing && !IsQualifying);
+        outOfRaceContainer.SetActive(hasStoppedRacing);
+        if (!hasStoppedRacing) return;
         goingToPit.SetActive(false);
         ShowRaceResult();
         if (!isReset) outOfRaceAnimator.Play("Highlight");
@@ -361,9 +361,9 @@ public class UISessionDriverWidget : UIElement
     /// </summary>
     private void ShowRaceResult()
     {
-        var (car, race, finished) = (vehicle!, RaceHudValues.Race!, mState == State.ChequeredFlag);
+        var (car, race, finished) = (vehicle!, RaceHudUtility.Race!, mState == State.ChequeredFlag);
         driverFinished.SetActive(finished);
-        resultPointsLabel.Text = finished ? RaceHudValues.FormatPrizeOrPoints(race, car.Position) : "";
+        resultPointsLabel.Text = finished ? RaceHudUtility.FormatPrizeOrPoints(race, car.Position) : "";
         mResultPoints.SetActive(resultPointsLabel.Text.Length > 0);
         resultGapLabel.SetActive(finished);
         outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
@@ -375,14 +375,14 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
-        resultGapLabel.Text = car.Position == 1 ? "" : RaceHudValues.FormatGap(race, car);
+        resultGapLabel.Text = car.Position == 1 ? "" : RaceHudUtility.FormatGap(race, car);
     }
 
     // ---- Panels and radio messages ----
 
     private void ToggleModePanel(PanelMode mode)
     {
-        if (strategyRollover.containers[(int)mode].IsSwitchedOn) strategyRollover.Close();
+        if (strategyRollover.containers[(int)mode].IsSelfActive) strategyRollover.Close();
         else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
@@ -414,7 +414,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;
-        if ((mDilemmaCooldown -= RaceHudValues.UnpausedDeltaTime) > 0) return;
+        if ((mDilemmaCooldown -= RaceHudUtility.UnpausedDeltaTime) > 0) return;
 
         var isPitStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
             && !race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
@@ -424,8 +424,8 @@ public class UISessionDriverWidget : UIElement
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
-        mShowDilemmaCooldown += RaceHudValues.UnpausedDeltaTime;
-        if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforeDilemma || mHud.driverPanelManager.isAnyPanelOpen) return;
+        mShowDilemmaCooldown += RaceHudUtility.UnpausedDeltaTime;
+        if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforePitPrompt || mHud.driverPanelManager.isAnyPanelOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
         mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.TeamCarIndex);
@@ -438,7 +438,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
         var isAboutPitStop = RadioMessagesManager.IsAboutPitStop(source);
-        if (isAboutPitStop && RaceHudValues.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
+        if (isAboutPitStop && RaceHudUtility.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
         // Show each call to the pits in the slot for messages about tyres. In the slot for general messages, the call would replace
         // the weather message that comes at the same moment when the rain ends.

@@ -13,7 +13,7 @@ public sealed class TwoRowLayout : Component
     private void LayoutChildren()
     {
         var (view, count, index) = (Node.Parent!.Rect, 0, 0);
-        foreach (var child in Node.Children) count += child.IsSwitchedOn ? 1 : 0;
+        foreach (var child in Node.Children) count += child.IsSelfActive ? 1 : 0;
         if (count == 0) return;
         var rows = count <= MaxItemsInOneRow ? 1 : 2;
         var columnCount = (count + rows - 1) / rows;
@@ -21,7 +21,7 @@ public sealed class TwoRowLayout : Component
         var width = Math.Clamp((view.Width - Margin + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth);
         foreach (var child in Node.Children)
         {
-            if (!child.IsSwitchedOn) continue;
+            if (!child.IsSelfActive) continue;
             var (x, y) = (index % columnCount * (width + Gap), index / columnCount * (height + Gap));
             var bounds = child.Rect.AreaInParent;
             if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height) child.Rect.PlaceTopLeft(x, y, width, height);
@@ -48,12 +48,12 @@ public sealed class StartingGridLayout : Component
     private void LayoutChildren()
     {
         var height = (Node.Parent!.Rect.Height - Gap) / 2;
-        var columnCount = Math.Max(1, (Node.Children.Count(static child => child.IsSwitchedOn) + 1) / 2);
+        var columnCount = Math.Max(1, (Node.Children.Count(static child => child.IsSelfActive) + 1) / 2);
         var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneIndent - 24 + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth));
         var index = 0;
         foreach (var child in Node.Children)
         {
-            if (!child.IsSwitchedOn) continue;
+            if (!child.IsSelfActive) continue;
             var lane = index % 2;
             var x = index / 2 * (width + Gap) + lane * LowerLaneIndent;
             var bounds = child.Rect.AreaInParent;
@@ -95,7 +95,7 @@ internal sealed class HeightDependentVisibility : Component
     private void UpdateVisibility()
     {
         var isWindowTallEnough = (Node.FindInSelfOrAncestors<Canvas>()?.Size.Y ?? 720) >= 690;
-        if (Target.IsSwitchedOn != isWindowTallEnough) Target.SetActive(isWindowTallEnough);
+        if (Target.IsSelfActive != isWindowTallEnough) Target.SetActive(isWindowTallEnough);
     }
 }
 

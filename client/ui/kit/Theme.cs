@@ -29,7 +29,7 @@ public static class Theme
     /// </summary>
     public static readonly SKColor PaleRed = Mix(Bad, Bone, .3f);
     public static readonly SKColor GreenTextOnLight = FromHex("2B7430"), RedTextOnLight = FromHex("BA1414");
-    public static readonly SKColor Caution = FromHex("FFDD2E"), TextOnCaution = TextOnLight;
+    public static readonly SKColor Yellow = FromHex("FFDD2E"), TextOnYellow = TextOnLight;
     public static readonly SKColor DangerTopColour = FromHex("B8423F"), DangerBottomColour = FromHex("9C322F");
 
     // The evening light on the top edge of panels, and the colours of the sky behind the pages.

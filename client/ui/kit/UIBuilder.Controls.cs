@@ -9,16 +9,16 @@ public sealed partial class UIBuilder
     public PlacedElement Button(out Button button, string text = "", string icon = "", ButtonKind kind = ButtonKind.Normal, string trailingIcon = "")
     {
         var element = Put("Button", out button);
-        var controlFace = element.Node.Add<ButtonGraphic>();
-        controlFace.Kind = kind;
+        var buttonGraphic = element.Node.Add<ButtonGraphic>();
+        buttonGraphic.Kind = kind;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (12, Align.Centre, Align.Centre, false);
         var isMain = kind == ButtonKind.Main;
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
-        if (icon.Length > 0) buttonUi.Icon(out _, icon, isMain ? 20 : 18).GetComponent<Icon>(out var leadingIcon).GetComponent<Graphic>(out _).WithTint(controlFace, leadingIcon, colour);
-        buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre).WithTint(controlFace, label, colour).ShrinkInNarrowRow();
-        if (trailingIcon.Length > 0) buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(controlFace, next, colour);
+        if (icon.Length > 0) buttonUi.Icon(out _, icon, isMain ? 20 : 18).GetComponent<Icon>(out var leadingIcon).GetComponent<Graphic>(out _).WithTint(buttonGraphic, leadingIcon, colour);
+        buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre).WithTint(buttonGraphic, label, colour).ShrinkInNarrowRow();
+        if (trailingIcon.Length > 0) buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(buttonGraphic, next, colour);
 
         // A main button is slanted at the right, so its text is a little left of the middle.
         var padding = kind == ButtonKind.Borderless ? 8 : 20;
@@ -34,9 +34,9 @@ public sealed partial class UIBuilder
     public PlacedElement IconButton(out Button button, string icon, float size = 48, ButtonKind kind = ButtonKind.Icon)
     {
         var element = Put("IconButton", out button);
-        var controlFace = element.Node.Add<ButtonGraphic>();
-        controlFace.Kind = kind;
-        new UIBuilder(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(controlFace, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
+        var buttonGraphic = element.Node.Add<ButtonGraphic>();
+        buttonGraphic.Kind = kind;
+        new UIBuilder(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(buttonGraphic, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
         return element.Size(size, size);
     }
 
@@ -44,11 +44,11 @@ public sealed partial class UIBuilder
     public PlacedElement Order(out Button button, string text, string icon)
     {
         var element = Put("Order", out button);
-        var controlFace = element.Node.Add<ButtonGraphic>();
-        controlFace.Kind = ButtonKind.Normal;
+        var buttonGraphic = element.Node.Add<ButtonGraphic>();
+        buttonGraphic.Kind = ButtonKind.Normal;
         var buttonUi = new UIBuilder(element.Node);
-        buttonUi.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0).WithTint(controlFace, iconWidget, Theme.Bone);
-        buttonUi.Text(out var label, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 11, 2, 2).WithTint(controlFace, label, Theme.Bone).ShrinkToFit(10);
+        buttonUi.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0).WithTint(buttonGraphic, iconWidget, Theme.Bone);
+        buttonUi.Text(out var label, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 11, 2, 2).WithTint(buttonGraphic, label, Theme.Bone).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Centre);
         return element.Size(64, 96);
     }
@@ -57,15 +57,15 @@ public sealed partial class UIBuilder
     public PlacedElement Pay(out Button button, string text = "", bool isMain = false)
     {
         var element = Put("Pay", out button);
-        var controlFace = element.Node.Add<ButtonGraphic>();
-        controlFace.Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
+        var buttonGraphic = element.Node.Add<ButtonGraphic>();
+        buttonGraphic.Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, Align.Centre, Align.Centre, false);
         element.Pad(24, 0, isMain ? 36 : 24, 0);
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
-        if (text.Length > 0) buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button).WithTint(controlFace, label, colour).Grow();
-        buttonUi.Text(out var price, "", TextStyles.Button).WithTint(controlFace, price, colour).Named("Price");
+        if (text.Length > 0) buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button).WithTint(buttonGraphic, label, colour).Grow();
+        buttonUi.Text(out var price, "", TextStyles.Button).WithTint(buttonGraphic, price, colour).Named("Price");
         return element.Height(isMain ? 56 : 48);
     }
 
@@ -100,14 +100,14 @@ public sealed partial class UIBuilder
     public PlacedElement Tab(out Toggle toggle, string text = "", string icon = "")
     {
         var element = Put("Tab", out toggle);
-        var controlFace = element.Node.Add<SelectableItemGraphic>();
-        controlFace.Kind = SelectableItemGraphic.ControlKind.Tab;
+        var tabGraphic = element.Node.Add<SelectableItemGraphic>();
+        tabGraphic.Kind = SelectableItemGraphic.ControlKind.Tab;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (9, Align.Centre, Align.Centre, false);
         element.Pad(18, 0, 18, 0);
         var tabUi = new UIBuilder(element.Node);
-        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(controlFace, iconWidget, Theme.SoftTextColour, Theme.TextOnLight);
-        tabUi.Text(out var label, text, TextStyles.Button).WithTint(controlFace, label, Theme.SoftTextColour, Theme.TextOnLight);
+        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(tabGraphic, iconWidget, Theme.SoftTextColour, Theme.TextOnLight);
+        tabUi.Text(out var label, text, TextStyles.Button).WithTint(tabGraphic, label, Theme.SoftTextColour, Theme.TextOnLight);
         return element.Height(40);
     }
 
@@ -121,7 +121,7 @@ public sealed partial class UIBuilder
     }
 
     /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
-    public PlacedElement Choice(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind, Action<UIBuilder> layoutContent)
+    public PlacedElement SelectableItem(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind, Action<UIBuilder> layoutContent)
     {
         var element = Put("Choice", out toggle);
         var itemGraphic = element.Node.Add<SelectableItemGraphic>();
@@ -168,9 +168,9 @@ public sealed partial class UIBuilder
     {
         var element = Put("Input", out input);
         element.Node.Add<TextInputGraphic>();
-        var textFieldContent = new UIBuilder(element.Node);
-        textFieldContent.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
-        textFieldContent.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
+        var textFieldUi = new UIBuilder(element.Node);
+        textFieldUi.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
+        textFieldUi.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
         input.TypedTextLabel = label;
         input.Placeholder = placeholderLabel.Node;
         input.MaxLength = limit;
@@ -218,9 +218,9 @@ public sealed partial class UIBuilder
 
 internal static class ControlStyleExtensions
 {
-    internal static PlacedElement WithTint(this PlacedElement element, UIControlGraphic face, Graphic graphic, SKColor normalColour, SKColor? on = null)
+    internal static PlacedElement WithTint(this PlacedElement element, UIControlGraphic controlGraphic, Graphic graphic, SKColor normalColour, SKColor? on = null)
     {
-        face.AddTintedGraphic(graphic, normalColour, on);
+        controlGraphic.AddTintedGraphic(graphic, normalColour, on);
         return element;
     }
 

@@ -26,8 +26,8 @@ public sealed partial class UIBuilder
     private void LayoutDialog(float width, float height, Action<DialogFrame> layoutContent)
     {
         Node.Rect.Fill();
-        Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
-        scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
+        Put<Graphic>("Scrim", out var backdrop).Fill(-2, -2, -2, -2);
+        backdrop.Painter = static (canvas, rect) => canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
         var dialogBox = Box(name: "Dialog").Centre(width, height).On(Surface.Dialog);
         var animator = dialogBox.Node.Add<Animator>();
         animator.Add("Enter", CommonNodeAnimations.SlideInGrowing);
@@ -40,8 +40,8 @@ public sealed partial class UIBuilder
     public void Waiting()
     {
         Node.Rect.Fill();
-        Put<Graphic>("Scrim", out var scrim).Fill();
-        scrim.Painter = static (_, _) => { };
+        Put<Graphic>("Scrim", out var backdrop).Fill();
+        backdrop.Painter = static (_, _) => { };
         Put<LoadingSpinner>("Waiting", out _).Centre(96, 40);
     }
 }

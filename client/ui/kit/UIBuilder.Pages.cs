@@ -22,7 +22,7 @@ public sealed partial class UIBuilder
     public void LayoutTwoCarsPage(Action<TwoCarsPage> layoutPage) => layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
     public void LayoutShopPage(Action<ShopPage> layoutPage) => layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
     public void LayoutLargePicturePage(Action<LargePicturePage> layoutPage) => layoutPage(new LargePicturePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutStepSequencePage(Action<StepSequencePage> layoutPage) => layoutPage(new StepSequencePage(CreatePage(SkyArt.EveningSky.Grid)));
+    public void LayoutStaggeredGridPage(Action<StaggeredGridPage> layoutPage) => layoutPage(new StaggeredGridPage(CreatePage(SkyArt.EveningSky.Grid)));
     public void LayoutTablePage(Action<TablePage> layoutPage) => layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
     public void LayoutRaceResultPage(Action<RaceResultPage> layoutPage) => layoutPage(new RaceResultPage(CreatePage(SkyArt.EveningSky.Bright)));
     public void LayoutFormPage(Action<FormPage> layoutPage) => layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
@@ -193,12 +193,12 @@ public sealed class LargePicturePage(UIBuilder ui) : Page(ui)
 /// A page of steps in a fixed order, such as championships. The next one is
 /// large at the left, with the others behind it like cars on a starting grid.
 /// </summary>
-public sealed class StepSequencePage(UIBuilder ui) : Page(ui)
+public sealed class StaggeredGridPage(UIBuilder ui) : Page(ui)
 {
     /// <summary>The player's progress: a badge, a bar, and a button at the right.</summary>
     public PlacedElement LayoutProgressRow(Action<UIBuilder> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
 
-    public PlacedElement LayoutNextStep(Action<UIBuilder> body)
+    public PlacedElement LayoutFeaturedItem(Action<UIBuilder> body)
     {
         var panel = Ui.Box(name: "Next").AlongLeft(396, 24, 176, 24).On(Surface.Panel);
         body(new(panel.Node));
@@ -206,7 +206,7 @@ public sealed class StepSequencePage(UIBuilder ui) : Page(ui)
     }
 
     /// <summary>Lays out slots in two rows. The lower row is shifted to the right, as on a starting grid.</summary>
-    public PlacedElement LayoutStepGrid(out ScrollView view, Action<UIBuilder> body)
+    public PlacedElement LayoutStaggeredGrid(out ScrollView view, Action<UIBuilder> body)
     {
         var area = Ui.ScrollableRow(out view, _ => { }).Fill(444, 176, 0, 24);
         var content = view.Content;
@@ -293,7 +293,7 @@ public sealed class FormPage : Page
     /// <summary>Adds a section: its name is at the left, and its rows are at the right while it is selected.</summary>
     public PlacedElement Section(string text, string icon, Action<FormRows> layoutRows)
     {
-        var sectionButton = _sectionList.Choice(out var toggle, SelectableItemGraphic.ControlKind.Row, row =>
+        var sectionButton = _sectionList.SelectableItem(out var toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
             var iconAndTextRow = row.Row(iconAndTextRow =>
             {
@@ -345,10 +345,10 @@ public sealed class FormRows(UIBuilder column)
         return element;
     }
 
-    public PlacedElement Switch(out Toggle toggle, string text, string? hint = null) => Row(text, static control => control.Switch(out _), hint).GetComponent(out toggle);
+    public PlacedElement Switch(out Toggle toggle, string text, string? hint = null) => Row(text, static row => row.Switch(out _), hint).GetComponent(out toggle);
 
     public PlacedElement Button(out Button button, string text, string action, ButtonKind kind = ButtonKind.Normal) =>
-        Row(text, control => control.Button(out _, action, kind: kind).Size(200, 44)).GetComponent(out button);
+        Row(text, row => row.Button(out _, action, kind: kind).Size(200, 44)).GetComponent(out button);
 }
 
 /// <summary>A loading page: the destination at the left, and the current step above a progress bar at the bottom.</summary>
@@ -397,7 +397,7 @@ public sealed class RaceHudPage(UIBuilder ui) : Page(ui)
     }
 
     /// <summary>Lays out the controls of the player's cars, which share the width to the right of the standings.</summary>
-    public void LayoutCarControls(Action<UIBuilder> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
+    public void LayoutCarControls(Action<UIBuilder> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, hasFullHeightChildren: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
 /// <summary>The home page. A 3D scene fills the page, and the buttons round it lead to other pages.</summary>
@@ -417,5 +417,5 @@ public sealed class MenuPage(UIBuilder ui) : Page(ui)
     public PlacedElement LayoutNavigationButtons(Action<UIBuilder> layoutContent) => Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>The tiles at the lower left, each 120 high.</summary>
-    public PlacedElement LayoutTiles(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
+    public PlacedElement LayoutTiles(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 16, hasFullHeightChildren: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

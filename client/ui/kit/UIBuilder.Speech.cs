@@ -53,7 +53,7 @@ public sealed class SpeakerPortrait : UIElement
     }
 
     /// <summary>Adds a character who looks the same in every career, such as the builder. His portrait is hidden at first.</summary>
-    public Node AddRecurringCharacter(PortraitLook look, SKColor clothesColour)
+    public Node AddCharacterPortrait(PortraitLook look, SKColor clothesColour)
     {
         var person = new UIBuilder(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();

@@ -26,14 +26,14 @@ public sealed partial class UIBuilder(Node node)
     }
 
     /// <summary>
-    /// Lays out elements side by side. Each keeps its own height and is centred vertically, unless <paramref name="stretch"/> is set.
+    /// Lays out elements side by side. Each keeps its own height and is centred vertically, unless <paramref name="hasFullHeightChildren"/> is set.
     /// </summary>
-    public PlacedElement Row(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, bool stretch = false, string name = "Row")
+    public PlacedElement Row(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, bool hasFullHeightChildren = false, string name = "Row")
     {
         var element = Put<HorizontalGroup>(name, out var group);
         group.Spacing = gap;
         group.MainAxisAlignment = alignment;
-        group.ShouldStretchChildren = stretch;
+        group.ShouldStretchChildren = hasFullHeightChildren;
         group.CrossAxisAlignment = Align.Centre;
         layoutContent(new UIBuilder(element.Node));
         return element;
@@ -50,10 +50,10 @@ public sealed partial class UIBuilder(Node node)
         return element;
     }
 
-    public PlacedElement Grid(Action<UIBuilder> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.WideGap, bool stretch = false)
+    public PlacedElement Grid(Action<UIBuilder> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.WideGap, bool shouldStretchCells = false)
     {
         var element = Put<GridGroup>("Grid", out var group);
-        (group.CellWidth, group.CellHeight, group.ColumnCount, group.Spacing, group.ShouldStretchCells) = (cellWidth, cellHeight, columns, gap, stretch);
+        (group.CellWidth, group.CellHeight, group.ColumnCount, group.Spacing, group.ShouldStretchCells) = (cellWidth, cellHeight, columns, gap, shouldStretchCells);
         layoutContent(new UIBuilder(element.Node));
         return element;
     }
@@ -223,13 +223,13 @@ public readonly struct PlacedElement(Node node)
 
     /// <summary>
     /// Sets the element's edges relative to its parent: 0 is the parent's left or bottom edge, 1 its right or top edge. To give the
-    /// element a fixed <paramref name="height"/>, set <paramref name="bottom"/> and <paramref name="top"/> to the same value, which is
+    /// element a fixed <paramref name="height"/>, set <paramref name="normalizedBottom"/> and <paramref name="normalizedTop"/> to the same value, which is
     /// then the middle of the element. <paramref name="up"/> moves the element up.
     /// </summary>
-    public PlacedElement Anchor(float left, float bottom, float right, float top, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
+    public PlacedElement Anchor(float normalizedLeft, float normalizedBottom, float normalizedRight, float normalizedTop, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {
         var rect = Node.Rect;
-        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(left, bottom), new(right, top), new(.5f, .5f));
+        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(normalizedLeft, normalizedBottom), new(normalizedRight, normalizedTop), new(.5f, .5f));
         rect.Position = new((paddingLeft - paddingRight) / 2, up);
         rect.SizeBeyondAnchors = new(-paddingLeft - paddingRight, height);
         return this;

@@ -3,8 +3,8 @@ using SkiaSharp;
 /// <summary>Seconds and hundredths until a crate opens.</summary>
 public class CrateTimerEffect : UIElement
 {
-    public UIMaterial[] digitMaterials = [new("UI/Digit"), new("UI/Digit"), new("UI/Digit"), new("UI/Digit")];
-    public UIMaterial seperatorMaterial = new("UI/Separator");
+    public UIShaderMaterial[] digitMaterials = [new("UI/Digit"), new("UI/Digit"), new("UI/Digit"), new("UI/Digit")];
+    public UIShaderMaterial seperatorMaterial = new("UI/Separator");
     public SKColor fontColor = Theme.Bone;
     public bool isRunning;
     private double mTimer;

@@ -31,7 +31,7 @@ public class UISessionDriverTimerHUD : UIElement
     public void Setup(ICarView car)
     {
         _car = car;
-        var race = RaceHudValues.Race!;
+        var race = RaceHudUtility.Race!;
         leaderDelta.SetActive(race.LeaderLap == 0);
         pace.SetActive(race.LeaderLap > 0);
         objectiveDelta.SetActive(race.SponsorTargetPlace > 0);
@@ -41,7 +41,7 @@ public class UISessionDriverTimerHUD : UIElement
 
     protected override void OnFrame()
     {
-        if (_car is not { } car || RaceHudValues.Race is not { } race) return;
+        if (_car is not { } car || RaceHudUtility.Race is not { } race) return;
         if (car.GapToLeader is { } gap) Show(gap, leaderDeltaTimeLabel);
         if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is { } gapToTarget) Show(gapToTarget, objectiveDeltaTimeLabel);
         if (car.LastLapTime > 0) Show(car.LastLapTime - car.FastestLapTime, paceTimeLabel);

@@ -10,8 +10,8 @@ public class UIStintDataEntry : UIElement
         ui.Node.Rect.Height = 32;
         ui.Add(out tyreIcon).At(0, 4, 24, 24);
         ui.Text(out lapsLabel, "", TextStyles.NameSmall, TextColour.Soft).AlongLeft(80, 34);
-        ui.Icon(out var fastestLapIcon, "stopwatch", 14).AlongRight(14, 84).GetNode(out fastestStintContainer);
-        fastestLapIcon.Color = Theme.ColoursByRarity[3].Light;
+        ui.Icon(out var fastestStintIcon, "stopwatch", 14).AlongRight(14, 84).GetNode(out fastestStintContainer);
+        fastestStintIcon.Color = Theme.ColoursByRarity[3].Light;
         ui.Text(out timeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongRight(80);
     }
 }

@@ -47,7 +47,7 @@ public class UIVehicleDataWidget : UIElement
         {
             for (var i = 0; i < values.Length; i++)
             {
-                row.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option,
+                row.SelectableItem(out var toggle, SelectableItemGraphic.ControlKind.Option,
                     buttonContent => buttonContent.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
                 entries[i] = entry(toggle, values[i]);
             }
@@ -63,7 +63,7 @@ public class UIVehicleDataWidget : UIElement
         for (var i = 0; i < engineModeToggles.Length; i++)
         {
             var (toggle, mode) = engineModeToggles[i];
-            toggle.Interactable = car.Orders?.EngineModes.Contains(mode) == true;
+            toggle.Interactable = car.DriverOrderReceiver?.EngineModes.Contains(mode) == true;
             lockedEngineModeObjects[i].SetActive(!toggle.Interactable);
             SetStateAndListener(toggle, car.EngineMode == mode, on => OnEngineModeChanged(on, mode));
         }
@@ -82,17 +82,17 @@ public class UIVehicleDataWidget : UIElement
 
     private void OnEngineModeChanged(bool on, EngineMode mode)
     {
-        if (on) _car!.Orders?.SetDrivingOrders(mode, _car.DrivingStyle, _car.IsLettingTeamMateBy);
+        if (on) _car!.DriverOrderReceiver?.SetDrivingOrders(mode, _car.DrivingStyle, _car.IsLettingTeamMateBy);
     }
 
     private void OnDrivingStyleChanged(bool on, DrivingStyle style)
     {
-        if (on) _car!.Orders?.SetDrivingOrders(_car.EngineMode, style, _car.IsLettingTeamMateBy);
+        if (on) _car!.DriverOrderReceiver?.SetDrivingOrders(_car.EngineMode, style, _car.IsLettingTeamMateBy);
     }
 
     private void OnTeamOrderChanged(bool on, TeamOrders order)
     {
-        if (on) _car!.Orders?.SetDrivingOrders(_car.EngineMode, _car.DrivingStyle, order == TeamOrders.AllowTeamMateThrough);
+        if (on) _car!.DriverOrderReceiver?.SetDrivingOrders(_car.EngineMode, _car.DrivingStyle, order == TeamOrders.AllowTeamMateThrough);
     }
 
     public void OnExit()

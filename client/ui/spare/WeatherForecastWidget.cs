@@ -9,7 +9,7 @@ public class WeatherForecastWidget : UIElement
 
     /// <summary>The line between the current lap and the forecast.</summary>
     public Node forecastingLine;
-    public Graphic waterLevelBands;
+    public Graphic bestWaterRangePerTyre;
     private readonly WeatherLapData mLapData = new();
     private int mLapNumberOnLastUpdate = -1;
 
@@ -22,8 +22,8 @@ public class WeatherForecastWidget : UIElement
             informationBar = row.AddMany<WeatherLapInformationBar>(BarCount);
             foreach (var lapBar in informationBar) new PlacedElement(lapBar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
-        ui.Put("Bands", out waterLevelBands).AlongBottom(12);
-        waterLevelBands.Painter = PaintBestWaterRangePerTyre;
+        ui.Put("Bands", out bestWaterRangePerTyre).AlongBottom(12);
+        bestWaterRangePerTyre.Painter = PaintBestWaterRangePerTyre;
     }
 
     /// <summary>
@@ -35,8 +35,8 @@ public class WeatherForecastWidget : UIElement
         canvas.Fill(rect, Theme.DarkestNavy, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
-            var (from, to) = TyrePerformanceUtility.GetBestWaterRange(tread);
-            canvas.Fill(ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.GetTreadColour(from / 100f).Alpha(.7f), 3);
+            var (from, to) = TyrePerformanceUtility.GetRecommendedTrackWater(tread);
+            canvas.Fill(ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.GetBestTreadColour(from / 100f).Alpha(.7f), 3);
         }
     }
 
@@ -44,7 +44,7 @@ public class WeatherForecastWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (RaceHudValues.Race is { } race && Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
+        if (RaceHudUtility.Race is { } race && Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
     }
 
     public void UpdateUI(IReadOnlyRace race)
@@ -58,7 +58,7 @@ public class WeatherForecastWidget : UIElement
             var lap = first + i;
             informationBar[i].SetActive(lap <= last);
             if (lap > last) continue;
-            mLapData.Setup(lap, race.GetTrackWaterAt((float)lap / race.LapCount), race.GetTrackWaterAt((float)(lap - 1) / race.LapCount));
+            mLapData.Setup(lap, race.GetTrackWaterAtRaceProgress((float)lap / race.LapCount), race.GetTrackWaterAtRaceProgress((float)(lap - 1) / race.LapCount));
             informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, lap > mLapNumberOnLastUpdate, offer);
         }
         // Puts the line between the bars of this lap and the next.

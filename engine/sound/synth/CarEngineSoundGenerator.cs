@@ -7,7 +7,7 @@ public sealed class EngineSound
 
     internal readonly float[] Power, ClosedThrottleWave;
     internal readonly float Red, Idle, HissVolume, MinFilterFrequency, MaxFilterFrequency;
-    internal readonly float[] ExhaustResonances;
+    internal readonly float[] ExhaustFrequenciesAndDecibels;
     internal readonly (float Order, float Gain)[] WhineTones;
     internal float Gain = 1;
 
@@ -19,7 +19,7 @@ public sealed class EngineSound
         Name = words[0];
         var keys = words[1..].Select(word => word.Split('=')).ToDictionary(pair => pair[0], pair => pair[1].Split(',').Select(Curve.Number).ToArray());
         var (firingAngles, firingStrengths, colour) = (keys["fire"], keys["amp"], keys["k"][0]);
-        (Red, Idle, ExhaustResonances) = (keys["red"][0], keys["idle"][0], keys["pipe"]);
+        (Red, Idle, ExhaustFrequenciesAndDecibels) = (keys["red"][0], keys["idle"][0], keys["pipe"]);
         (MinFilterFrequency, MaxFilterFrequency) = (keys["open"][0], keys["open"][1]);
         HissVolume = MathF.Pow(10, keys["hiss"][0] / 20);
         WhineTones = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
@@ -27,10 +27,10 @@ public sealed class EngineSound
         ClosedThrottleWave = CreateWave(firingAngles, [.. firingStrengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
 
         // Adjust the volume, so that all classes are equally loud at full throttle and 85 % of the highest engine speed.
-        var testSamples = new float[SoundClip.SampleRate * 2];
-        var voice = new CarEngineSoundGenerator(this, 1) { EngineSpeedFraction = 0.85f, Load = 1 };
-        for (var n = 0; n < testSamples.Length / 2; n++) testSamples[n * 2] = testSamples[n * 2 + 1] = voice.Next();
-        Gain = MathF.Pow(10, (-21 - LoudnessMeterAndLimiter.GetAverageLoudness(testSamples)) / 20);
+        var audioToMeasure = new float[SoundClip.SampleRate * 2];
+        var soundGenerator = new CarEngineSoundGenerator(this, 1) { EngineSpeedFraction = 0.85f, Load = 1 };
+        for (var n = 0; n < audioToMeasure.Length / 2; n++) audioToMeasure[n * 2] = audioToMeasure[n * 2 + 1] = soundGenerator.Next();
+        Gain = MathF.Pow(10, (-21 - LoudnessMeterAndLimiter.GetAverageLoudness(audioToMeasure)) / 20);
     }
 
     public static IReadOnlyDictionary<string, EngineSound> Read(string file) =>
@@ -70,7 +70,7 @@ public sealed class CarEngineSoundGenerator
     private readonly EngineSound _sound;
     private readonly float[] _whinePhases;
     private uint _seed;
-    private float _cyclePhase, _engineCycleSpeedFactor = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
+    private float _cyclePhase, _randomCycleSpeedFactor = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
     private StateVariableFilter _hissFilter, _lowPassFilter;
     private BiquadFilter _lowResonanceFilter, _highResonanceFilter;
     private int _samplesUntilUpdate;
@@ -81,8 +81,8 @@ public sealed class CarEngineSoundGenerator
         _seed = seed * 2654435761 | 1;
         _whinePhases = new float[sound.WhineTones.Length];
         _hissFilter.Set(1500, 0.6f);
-        _lowResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
-        _highResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
+        _lowResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustFrequenciesAndDecibels[0], sound.ExhaustFrequenciesAndDecibels[1], 1.6f);
+        _highResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustFrequenciesAndDecibels[2], sound.ExhaustFrequenciesAndDecibels[3], 2);
         _smoothedSpeed = _smoothedLoad = -1;
     }
 
@@ -112,11 +112,11 @@ public sealed class CarEngineSoundGenerator
         }
 
         var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;
-        _cyclePhase += turnsPerSample / 2 * _engineCycleSpeedFactor;
+        _cyclePhase += turnsPerSample / 2 * _randomCycleSpeedFactor;
         if (_cyclePhase >= 1)
         {
             _cyclePhase -= 1;
-            _engineCycleSpeedFactor = 1 + 0.004f * GetNoise();
+            _randomCycleSpeedFactor = 1 + 0.004f * GetNoise();
         }
         var place = _cyclePhase * 2048;
         var index = (int)place;

@@ -9,7 +9,7 @@ public sealed class MusicPiece
     internal readonly Dictionary<string, string[]> Parts = [];
     internal readonly Dictionary<string, string> TunesByName = [], RhythmsByName = [];
     internal readonly List<(string Voice, SoundLayer Options, string[] Plays)> Tracks = [];
-    internal string[] SectionOrder = [], QuietTracks = [];
+    internal string[] SectionOrder = [], CalmVersionTracks = [];
 
     public string Name { get; private init; } = "";
     public float BeatsPerMinute { get; private init; }
@@ -17,7 +17,7 @@ public sealed class MusicPiece
     internal float SwingRatio { get; private init; }
     internal float EchoDelayInBeats { get; private init; }
     internal float ReverbSeconds { get; private init; }
-    internal float DuckingDecibels { get; private init; }
+    internal float DuckingDecibelsAtBassDrum { get; private init; }
 
     internal float SecondsPerBeat => 60 / BeatsPerMinute;
     internal float SecondsPerBar => SecondsPerBeat * BeatsInBar;
@@ -36,7 +36,7 @@ public sealed class MusicPiece
                 pieces.Add(new MusicPiece
                 {
                     Name = settings.Source, BeatsPerMinute = settings.Number("bpm", 90), BeatsInBar = (int)settings.Number("beats", 4), SwingRatio = settings.Number("swing", .5f),
-                    EchoDelayInBeats = settings.Number("echo", .75f), ReverbSeconds = settings.Number("room", 2), DuckingDecibels = settings.Number("duck", 2),
+                    EchoDelayInBeats = settings.Number("echo", .75f), ReverbSeconds = settings.Number("room", 2), DuckingDecibelsAtBassDrum = settings.Number("duck", 2),
                 });
                 continue;
             }
@@ -63,7 +63,7 @@ public sealed class MusicPiece
                     if (word.Split('=') is [var name, var steps]) RhythmsByName[name] = steps;
                 break;
             case "form": SectionOrder = words[1..]; break;
-            case "mix": QuietTracks = words[3..]; break;
+            case "mix": CalmVersionTracks = words[3..]; break;
             case "track":
                 var colonIndex = Array.IndexOf(words, ":");
                 Tracks.Add((words[1], SoundLayer.Parse(string.Join(' ', words[1..colonIndex]))[0], words[(colonIndex + 1)..]));
@@ -87,7 +87,7 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
     /// <summary>Random numbers with a fixed seed, so that a piece always sounds the same.</summary>
     private sealed class FixedRandom(int seed) : Random(seed);
 
-    private readonly record struct Note(float At, float Length, float Pitch, float Strength, string Voice);
+    private readonly record struct Note(float At, float Length, float Frequency, float Strength, string Voice);
 
     public SoundBuses Play(bool isCalmVersion)
     {
@@ -99,9 +99,9 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             var gainChange = 0f;
             if (isCalmVersion)
             {
-                var trackSetting = Array.Find(piece.QuietTracks, name => name == instrument || name.StartsWith(instrument + "-"));
-                if (trackSetting == null) continue;
-                if (trackSetting.Length > instrument.Length) gainChange = float.Parse(trackSetting[instrument.Length..], CultureInfo.InvariantCulture);
+                var instrumentAndGainChange = Array.Find(piece.CalmVersionTracks, name => name == instrument || name.StartsWith(instrument + "-"));
+                if (instrumentAndGainChange == null) continue;
+                if (instrumentAndGainChange.Length > instrument.Length) gainChange = float.Parse(instrumentAndGainChange[instrument.Length..], CultureInfo.InvariantCulture);
             }
             var notes = new List<Note>();
             var start = 0f;
@@ -118,10 +118,10 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         // Render a few tracks at a time and reuse their buffers, because each track of a long piece needs some 150 megabytes.
         var mixedBuses = new SoundBuses(frameCount);
         var places = new SoundBuses[MaxMusicTracksRenderedAtOnce];
-        foreach (var trackGroup in tracks.Index().Chunk(places.Length))
+        foreach (var musicTrackGroup in tracks.Index().Chunk(places.Length))
         {
-            Parallel.For(0, trackGroup.Length, i => Play(places[i] ??= new(frameCount), trackGroup[i].Index, trackGroup[i].Item));
-            for (var i = 0; i < trackGroup.Length; i++) mixedBuses.Add(places[i]);
+            Parallel.For(0, musicTrackGroup.Length, i => Play(places[i] ??= new(frameCount), musicTrackGroup[i].Index, musicTrackGroup[i].Item));
+            for (var i = 0; i < musicTrackGroup.Length; i++) mixedBuses.Add(places[i]);
         }
         return mixedBuses;
 
@@ -135,9 +135,9 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
                 foreach (var layer in SoundLayer.Parse(instrumentRecipes[note.Voice]))
                     synth.Play(layer, new PlayedNote(note.At)
                     {
-                        Frequency = note.Pitch, PreviousFrequency = previousPitch, Length = note.Length, Strength = note.Strength, Gain = track.Gain, Pan = track.Pan,
+                        Frequency = note.Frequency, PreviousFrequency = previousPitch, Length = note.Length, Strength = note.Strength, Gain = track.Gain, Pan = track.Pan,
                     }, buses, loop: false);
-                previousPitch = note.Pitch;
+                previousPitch = note.Frequency;
             }
             if (track.Ducks) DuckAtBassDrum(buses, bassDrumTimes);
         }
@@ -146,9 +146,9 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
     /// <summary>Lowers the volume of long notes at each beat of the bass drum and raises it again (side-chain compression).</summary>
     private void DuckAtBassDrum(SoundBuses buses, List<float> bassDrumTimes)
     {
-        var level = new float[buses.FrameCount];
+        var level = new float[buses.AudioFrameCount];
         Array.Fill(level, 1);
-        var min = MathF.Pow(10, -piece.DuckingDecibels / 20);
+        var min = MathF.Pow(10, -piece.DuckingDecibelsAtBassDrum / 20);
         foreach (var bassDrumTime in bassDrumTimes)
             for (int n = Math.Max(0, (int)(bassDrumTime * SampleRate)), k = 0; n < level.Length && k < SampleRate * .5f; n++, k++)
                 level[n] = Math.Min(level[n], 1 - (1 - min) * MathF.Exp(-k / (SampleRate * .09f)) * Math.Min(1, k / 240f));
@@ -161,20 +161,20 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         if (pattern == "-") return;
         var gainChange = 0f;
         if (pattern.IndexOf('-', 1) is > 0 and var dashIndex) (pattern, gainChange) = (pattern[..dashIndex], float.Parse(pattern[dashIndex..], CultureInfo.InvariantCulture));
-        var strength = MathF.Pow(10, gainChange / 20);
+        var loudnessFactor = MathF.Pow(10, gainChange / 20);
 
         var chords = new float[chordNames.Length][];
         for (var i = 0; i < chordNames.Length; i++) chords[i] = chordNames[i] == "." ? chords[i - 1] : piece.ChordsByName[chordNames[i]];
 
-        if (pattern == "once") notes.Add(new(start, 0, 0, strength, instrument));
-        else if (pattern is "hold" or "root") Hold(instrument, pattern == "root" ? 0..1 : 1..5, chords, start, strength, notes);
-        else if (piece.TunesByName.TryGetValue(pattern, out var tune)) AddTune(instrument, tune, start, strength, notes);
-        else if (instrument == "kit") AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, strength, notes);
-        else AddChordPattern(instrument, piece.RhythmsByName[pattern], chords, start, strength, notes);
+        if (pattern == "once") notes.Add(new(start, 0, 0, loudnessFactor, instrument));
+        else if (pattern is "hold" or "root") Hold(instrument, pattern == "root" ? 0..1 : 1..5, chords, start, loudnessFactor, notes);
+        else if (piece.TunesByName.TryGetValue(pattern, out var tune)) AddTune(instrument, tune, start, loudnessFactor, notes);
+        else if (instrument == "kit") AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, loudnessFactor, notes);
+        else AddChordPattern(instrument, piece.RhythmsByName[pattern], chords, start, loudnessFactor, notes);
     }
 
     /// <summary>Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.</summary>
-    private void Hold(string instrument, Range part, float[][] chords, float start, float strength, List<Note> notes)
+    private void Hold(string instrument, Range part, float[][] chords, float start, float loudnessFactor, List<Note> notes)
     {
         for (var bar = 0; bar < chords.Length; bar++)
             foreach (var pitch in chords[bar][part])
@@ -182,11 +182,11 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
                 if (bar > 0 && chords[bar - 1][part].Contains(pitch)) continue;
                 var end = bar + 1;
                 while (end < chords.Length && chords[end][part].Contains(pitch)) end++;
-                notes.Add(new(start + bar * piece.SecondsPerBar, (end - bar) * piece.SecondsPerBar, pitch, strength, instrument));
+                notes.Add(new(start + bar * piece.SecondsPerBar, (end - bar) * piece.SecondsPerBar, pitch, loudnessFactor, instrument));
             }
     }
 
-    private void AddTune(string instrument, string tune, float start, float strength, List<Note> notes)
+    private void AddTune(string instrument, string tune, float start, float loudnessFactor, List<Note> notes)
     {
         var beat = 0f;
         foreach (var word in tune.Split(' '))
@@ -198,13 +198,13 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             {
                 var beatInBar = beat % piece.BeatsInBar;
                 var accent = beatInBar == 0 ? 1 : beatInBar == MathF.Floor(beatInBar) ? .9f : .78f;
-                notes.Add(new(VaryTime(start + beat * piece.SecondsPerBeat), length * piece.SecondsPerBeat * .96f, Curve.Number(parts[0]), VaryStrength(accent) * strength, instrument));
+                notes.Add(new(VaryTime(start + beat * piece.SecondsPerBeat), length * piece.SecondsPerBeat * .96f, Curve.Number(parts[0]), VaryStrength(accent) * loudnessFactor, instrument));
             }
             beat += length;
         }
     }
 
-    private void AddChordPattern(string instrument, string steps, float[][] chords, float start, float strength, List<Note> notes)
+    private void AddChordPattern(string instrument, string steps, float[][] chords, float start, float loudnessFactor, List<Note> notes)
     {
         var first = notes.Count;
         Step(steps, chords.Length, start, (step, bar, time, accent) =>
@@ -222,17 +222,17 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             var now = instrument == "bass" ? time : VaryTime(time);
             // End the track's previous notes where the new ones begin.
             for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
-            foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * strength, instrument));
+            foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * loudnessFactor, instrument));
         });
         var end = start + chords.Length * piece.SecondsPerBar;
         for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, end - notes[i].At) };
     }
 
-    private void AddDrumPattern(string drumSteps, int barCount, float start, float strength, List<Note> notes)
+    private void AddDrumPattern(string drumSteps, int barCount, float start, float loudnessFactor, List<Note> notes)
     {
         foreach (var (drumIndex, steps) in drumSteps.Split('/').Index())
             Step(steps, barCount, start, (step, _, time, accent) =>
-                notes.Add(new(drumIndex == 0 ? time : VaryTime(time), 0, 0, accent * strength * (step == 'o' ? .5f : 1), DrumKit[drumIndex])));
+                notes.Add(new(drumIndex == 0 ? time : VaryTime(time), 0, 0, accent * loudnessFactor * (step == 'o' ? .5f : 1), DrumKit[drumIndex])));
     }
 
     private void Step(string steps, int barCount, float start, Action<char, int, float, float> playStep)

@@ -17,11 +17,11 @@ internal struct StateVariableFilter
 
     private (float Low, float Band) Step(float x)
     {
-        var bandOutput = _inputFactor * (_bandPassState + _frequencyFactor * (x - _lowPassState));
-        var lowOutput = _lowPassState + _frequencyFactor * bandOutput;
-        _bandPassState = 2 * bandOutput - _bandPassState;
-        _lowPassState = 2 * lowOutput - _lowPassState;
-        return (lowOutput, bandOutput);
+        var bandPassOutput = _inputFactor * (_bandPassState + _frequencyFactor * (x - _lowPassState));
+        var lowPassOutput = _lowPassState + _frequencyFactor * bandPassOutput;
+        _bandPassState = 2 * bandPassOutput - _bandPassState;
+        _lowPassState = 2 * lowPassOutput - _lowPassState;
+        return (lowPassOutput, bandPassOutput);
     }
 
     public float Low(float x) => Step(x).Low;

@@ -109,23 +109,23 @@ public sealed class SoundFileRenderer
     {
         // Don't blend short loops: they only have a few notes, which would be mixed with the silence after them.
         if (frameCount < LoopBlendFrameCount) return AddTailToStart(samples, frameCount);
-        double sumOfProducts = 0, one = 1e-9, two = 1e-9;
+        double headTailCorrelation = 0, headEnergy = 1e-9, tailEnergy = 1e-9;
         for (var i = 0; i < LoopBlendFrameCount * 2; i++)
         {
             float head = samples[i], tail = samples[frameCount * 2 + i];
-            sumOfProducts += head * tail;
-            one += head * head;
-            two += tail * tail;
+            headTailCorrelation += head * tail;
+            headEnergy += head * head;
+            tailEnergy += tail * tail;
         }
-        var headTailSimilarity = (float)Math.Clamp(sumOfProducts / Math.Sqrt(one * two), 0, 1);
+        var headTailSimilarity = (float)Math.Clamp(headTailCorrelation / Math.Sqrt(headEnergy * tailEnergy), 0, 1);
         for (var n = 0; n < LoopBlendFrameCount; n++)
         {
             var u = (float)n / LoopBlendFrameCount;
-            var blendLoudness = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * headTailSimilarity);
+            var crossfadeVolumeFactor = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * headTailSimilarity);
             for (var side = 0; side < 2; side++)
             {
                 ref var sample = ref samples[n * 2 + side];
-                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / blendLoudness;
+                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / crossfadeVolumeFactor;
             }
         }
         return samples[..(frameCount * 2)];

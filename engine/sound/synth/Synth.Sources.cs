@@ -21,7 +21,7 @@ internal sealed partial class Synth
         var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
         var (vibratoRate, vibratoCents) = layer.Pair("vib");
-        float modulatorRatio = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength), modulationDecaySeconds = layer.Number("id", 1);
+        float modulatorFrequencyRatio = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength), modulationDecaySeconds = layer.Number("id", 1);
         var kind = layer.Source;
 
         Span<float> phases = stackalloc float[voiceCount], leftVolumes = stackalloc float[voiceCount], rightVolumes = stackalloc float[voiceCount];
@@ -51,7 +51,7 @@ internal sealed partial class Synth
                 if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
                 for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
                 currentIndex = index * MathF.Pow(10, -3 * time / modulationDecaySeconds);
-                modulatorPhaseStep = frequency * modulatorRatio / SampleRate;
+                modulatorPhaseStep = frequency * modulatorFrequencyRatio / SampleRate;
             }
             float left = 0, right = 0;
             modulatorPhase += modulatorPhaseStep;
@@ -134,7 +134,7 @@ internal sealed partial class Synth
     private void RenderStruckObject(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
         var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio * layer.Number("x", 1);
-        float decaySeconds = layer.Number("d", .2f), decibelsPerOvertone = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
+        float decaySeconds = layer.Number("d", .2f), decibelsPerOvertone = layer.Number("br", 0), fadeInFrameCount = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
         var partialToneIndex = 0;
         foreach (var (frequencyRatio, gain, share) in PartialTonesByMaterial[layer.Text("body", "wood")])
         {
@@ -146,7 +146,7 @@ internal sealed partial class Synth
             float cos = MathF.Cos(MathF.Tau * step), sin = MathF.Sin(MathF.Tau * step), x = 0, y = level;
             for (var n = 0; n < sound.Length / 2; n++)
             {
-                var value = n < attack ? x * n / attack : x;
+                var value = n < fadeInFrameCount ? x * n / fadeInFrameCount : x;
                 sound[n * 2] += value;
                 sound[n * 2 + 1] += value;
                 (x, y) = ((x * cos + y * sin) * decayFactor, (y * cos - x * sin) * decayFactor);
@@ -204,7 +204,7 @@ internal sealed partial class Synth
             time += length + (Chance() < 1 / 6f ? .14f : .01f);
         }
         ApplyFilters(layer, playedNote, speech, time);
-        var frameCount = Math.Min(speech.Length / 2, buses.FrameCount - (int)(playedNote.At * SampleRate));
+        var frameCount = Math.Min(speech.Length / 2, buses.AudioFrameCount - (int)(playedNote.At * SampleRate));
         if (frameCount > 0) Send(layer, playedNote, speech.AsSpan()[..(frameCount * 2)], time, buses);
     }
 
@@ -247,14 +247,14 @@ internal sealed partial class Synth
         StateVariableFilter airAbsorptionFilter = default, tyreNoiseFilter = default;
         tyreNoiseFilter.Set(900, .8f);
         var tyreVolume = layer.Number("tyre", .25f);
-        float left = 1, right = 1, distanceVolume = 1;
+        float left = 1, right = 1, volumeAtDistance = 1;
         for (var n = 0; n < frameCount; n++)
         {
             var timeSoundLeftCar = Left(n / SampleRate - secondsUntilCarPasses);
             if (n % SamplesPerUpdate == 0)
             {
                 var distance = MathF.Sqrt(m * m + (float)(v * v * timeSoundLeftCar * timeSoundLeftCar));
-                distanceVolume = MathF.Pow(m / distance, .9f);
+                volumeAtDistance = MathF.Pow(m / distance, .9f);
                 airAbsorptionFilter.Set(16_000 / (1 + distance / 18), .707f);
                 var angle = (Math.Clamp(.85f * (float)(v * timeSoundLeftCar) / distance * side, -1, 1) + 1) * MathF.PI / 4;
                 (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
@@ -262,7 +262,7 @@ internal sealed partial class Synth
             var place = (timeSoundLeftCar - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
             var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
-            x = airAbsorptionFilter.Low(x + tyreNoiseFilter.BandPass(GetNoise()) * tyreVolume * .35f) * distanceVolume;
+            x = airAbsorptionFilter.Low(x + tyreNoiseFilter.BandPass(GetNoise()) * tyreVolume * .35f) * volumeAtDistance;
             var fadeVolume = Math.Min(1, Math.Min(n, frameCount - n) / (frameCount * .25f));
             sound[n * 2] = x * left * fadeVolume;
             sound[n * 2 + 1] = x * right * fadeVolume;

@@ -14,7 +14,7 @@ internal readonly record struct PlayedNote(float At)
     public float Strength { get; init; } = 1;
 
     /// <summary>The level of reverb in dB; null to use the level in the layer's settings.</summary>
-    public string? ReverbDecibelsText { get; init; }
+    public string? UnparsedReverbDecibels { get; init; }
 }
 
 /// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
@@ -22,7 +22,7 @@ internal sealed class SoundBuses(int frameCount)
 {
     public readonly float[] Dry = new float[frameCount * 2], ReverbInput = new float[frameCount * 2], EchoInput = new float[frameCount * 2];
     public bool HasReverb, HasEcho;
-    public int FrameCount => frameCount;
+    public int AudioFrameCount => frameCount;
 
     public void Clear()
     {
@@ -93,18 +93,18 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
     /// <summary>Renders a layer with all its repetitions, starting at the given note.</summary>
     public void Play(SoundLayer layer, PlayedNote from, SoundBuses buses, bool loop)
     {
-        foreach (var playedNote in GetRepetitions(layer, from, buses.FrameCount / SampleRate))
+        foreach (var playedNote in CreateRepeatedNotes(layer, from, buses.AudioFrameCount / SampleRate))
         {
-            if (playedNote.At * SampleRate >= buses.FrameCount) continue;
+            if (playedNote.At * SampleRate >= buses.AudioFrameCount) continue;
             if (instrumentRecipes.TryGetValue(layer.Source, out var recipe))
                 foreach (var part in SoundLayer.Parse(recipe))
-                    Play(part, playedNote with { ReverbDecibelsText = layer.Has("rv") ? layer.Text("rv") : playedNote.ReverbDecibelsText }, buses, loop);
+                    Play(part, playedNote with { UnparsedReverbDecibels = layer.Has("rv") ? layer.Text("rv") : playedNote.UnparsedReverbDecibels }, buses, loop);
             else if (layer.Source == "speak") RenderSpeech(layer, playedNote, buses);
             else Render(layer, playedNote, buses, loop);
         }
     }
 
-    private IEnumerable<PlayedNote> GetRepetitions(SoundLayer layer, PlayedNote firstNote, float whole)
+    private IEnumerable<PlayedNote> CreateRepeatedNotes(SoundLayer layer, PlayedNote firstNote, float whole)
     {
         var isInstrument = instrumentRecipes.ContainsKey(layer.Source);
         var start = firstNote with { At = firstNote.At + layer.Number("at", 0), Length = layer.Has("len") ? layer.Number("len", 0) : firstNote.Length };
@@ -118,10 +118,10 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             };
 
         float up = layer.Number("up", 0), fade = layer.Number("fade", 0), panSpread = layer.Number("fan", 0), pitchVariation = layer.Number("rnd", 0);
-        PlayedNote CreateRepetition(int i, int count, float time, float note = 0) => start with
+        PlayedNote CreateRepetition(int i, int count, float time, float frequency = 0) => start with
         {
             At = start.At + time,
-            Frequency = note > 0 ? note : start.Frequency,
+            Frequency = frequency > 0 ? frequency : start.Frequency,
             Gain = start.Gain + fade * i,
             PitchRatio = start.PitchRatio * MathF.Pow(2, (up * i + pitchVariation * GetNoise()) / 12),
             Pan = count > 1 && panSpread != 0 ? start.Pan + panSpread * (2f * i / (count - 1) - 1) : start.Pan,
@@ -133,7 +133,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             var interval = layer.Number("every", 0.1f);
             for (var i = 0; i < steps.Length; i++)
                 if (steps[i] != "-")
-                    foreach (var note in steps[i].Split('&')) yield return CreateRepetition(i, steps.Length, i * interval, Curve.Number(note));
+                    foreach (var frequency in steps[i].Split('&')) yield return CreateRepetition(i, steps.Length, i * interval, Curve.Number(frequency));
         }
         else if (layer.Has("n"))
         {
@@ -158,7 +158,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
 
     private void Render(SoundLayer layer, PlayedNote playedNote, SoundBuses buses, bool loop)
     {
-        var whole = buses.FrameCount / SampleRate - playedNote.At;
+        var whole = buses.AudioFrameCount / SampleRate - playedNote.At;
         float attack = layer.Number("a", .002f), hold = layer.Number("h", 0), decay = layer.Number("d", .2f), sustain = layer.Number("s", 0);
         var gate = playedNote.Length > 0 ? playedNote.Length : sustain > 0 ? whole : float.PositiveInfinity;
         var release = layer.Number("r", sustain > 0 ? .1f : decay);
@@ -167,7 +167,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         var seconds = Math.Min(whole, kind == "pass" ? gate
             : Math.Min(gate + release * 1.3f, sustain > 0 ? float.PositiveInfinity : attack + hold + decay * 1.3f));
         if (loop && sustain > 0 && playedNote.Length == 0) seconds = whole;
-        var frameCount = Math.Min((int)(seconds * SampleRate), buses.FrameCount - (int)(playedNote.At * SampleRate));
+        var frameCount = Math.Min((int)(seconds * SampleRate), buses.AudioFrameCount - (int)(playedNote.At * SampleRate));
         if (frameCount <= 0) return;
 
         if (_noteSamples.Length < frameCount * 2) _noteSamples = new float[frameCount * 2];
@@ -249,7 +249,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
         var pan = layer.GetCurveOverDuration("pan", 0, seconds);
         var (tremoloRate, depth) = layer.Pair("trem");
-        var reverbText = playedNote.ReverbDecibelsText ?? layer.Text("rv");
+        var reverbText = playedNote.UnparsedReverbDecibels ?? layer.Text("rv");
         float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0, echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
         buses.HasReverb |= reverbGain > 0;
         buses.HasEcho |= echoGain > 0;

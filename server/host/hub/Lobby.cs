@@ -4,13 +4,13 @@ using VLTShared;
 namespace MatchServer;
 
 /// <summary>A player in a room.</summary>
-internal sealed class LobbyMember(string player, EnterLobbyReply permissions, double now)
+internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, double now)
 {
     public const double DisconnectedAfterSeconds = 15;
     private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
-    public EnterLobbyReply EntryReply = permissions;
+    public EnterLobbyReply EntryReply = entryReply;
 
     /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
     public double LastPingTime = now;
@@ -21,7 +21,7 @@ internal sealed class LobbyMember(string player, EnterLobbyReply permissions, do
     public double RaceEnded = double.MinValue;
 
     /// <summary>The numbers of the player's chat lines that were already passed on. His game repeats each line until it is confirmed.</summary>
-    public readonly HashSet<int> ReceivedChatLineNumbers = [];
+    public readonly HashSet<int> SentChatMessageIds = [];
     public readonly TokenBucket ChatLimit = new(1, 5);
 
     /// <param name="isRacingOrQueued">Whether the player is in a race or waits for one.</param>
@@ -63,7 +63,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 
     /// <summary>Whether changes of the room, and new chat lines, still have to be sent to the members.</summary>
     public bool HasChanges, HasNewChat;
-    public double LastUpdateTime;
+    public double LastBroadcastTime;
 
     public LobbyMember? FindMember(string player) => Members.Find(member => member.Player == player);
     public bool IsHost(string player) => Members.Count > 0 && Members[0].Player == player;

@@ -9,7 +9,7 @@ namespace MatchServer;
 /// The rooms in which friends meet, agree on a race, start it and return after it. The server
 /// decides what a player may do, whatever his game claims. It identifies him by his session.
 /// </summary>
-internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchServerOptions options) : IMatchmakingService
+internal sealed class LobbyService(MessageRouter router, MatchServer server, MatchServerOptions options) : IMatchmakingService
 {
     private const int MaxWrongCodes = 5, PresetChatLineCount = 6, MinRaceParticipants = 2;
     private const double CountdownSeconds = 15, MaxEmptyRoomSeconds = 60, MaxReturnFromRaceSeconds = 300, WrongCodePauseSeconds = 60, UpdateIntervalSeconds = 0.1, MaxHostSilenceSeconds = 30;
@@ -36,8 +36,8 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
 
     private static long ToMilliseconds(double time) => (long)(time * 1000);
 
-    private bool IsRacing(string player) => hub.FindMatch(player) is { IsRaceFinished: false };
-    private bool IsRacingOrQueued(string player) => IsRacing(player) || hub.IsInQueue(player);
+    private bool IsRacing(string player) => router.FindMatch(player) is { IsRaceFinished: false };
+    private bool IsRacingOrQueued(string player) => IsRacing(player) || router.IsInQueue(player);
 
     private GroupSlotStatus GetMemberStatus(LobbyMember member) => member.GetStatus(server.Now, IsRacingOrQueued(member.Player));
 
@@ -128,18 +128,18 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
         else
         {
             var code = CreateRoomCode();
-            RequestLobbyEntry(session, code, (permissions, failure) =>
+            RequestLobbyEntry(session, code, (entryReply, failure) =>
             {
-                if (permissions == null)
+                if (entryReply == null)
                 {
                     var errorStatus = failure == null ? RSPCreateGroupStatus.Failed_Playfab : RSPCreateGroupStatus.Failed_ServerInternalError;
                     SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = errorStatus });
                     return;
                 }
-                var circuit = new Dice(permissions.CircuitChoiceSeed).Pick(options.Backend.LobbyCircuits);
+                var circuit = new Dice(entryReply.CircuitChoiceSeed).Pick(options.Backend.LobbyCircuits);
                 var lobby = new Lobby(++_lastRoomId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
                 _lobbiesByCode[code] = lobby;
-                Add(lobby, player, permissions);
+                Add(lobby, player, entryReply);
                 SendCreatedLobby(lobby);
             });
         }
@@ -167,18 +167,18 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     {
         var player = session.PlayerId;
         _playersEntering.Add(player);
-        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (permissions, failure) =>
+        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (entryReply, failure) =>
         {
             _playersEntering.Remove(player);
             if (failure != null) server.Log($"A player couldn't enter a room: {failure.Message}");
-            then(permissions, failure);
+            then(entryReply, failure);
         });
     }
 
-    private void Add(Lobby lobby, string player, EnterLobbyReply permissions)
+    private void Add(Lobby lobby, string player, EnterLobbyReply entryReply)
     {
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby) Remove(previousLobby, player);
-        lobby.Members.Add(new(player, permissions, server.Now));
+        lobby.Members.Add(new(player, entryReply, server.Now));
         lobby.KickedPlayers.Remove(player);
         _lobbiesByPlayer[player] = lobby;
         (lobby.LastActivityTime, lobby.HasChanges) = (server.Now, true);
@@ -192,7 +192,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
         {
             var member = own.FindMember(player)!;
             member.LastPingTime = server.Now;
-            member.ReceivedChatLineNumbers.Clear();
+            member.SentChatMessageIds.Clear();
             SendJoinReply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
             own.HasChanges = true;
             return;
@@ -203,10 +203,10 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
             SendJoinReply(reason);
             return;
         }
-        RequestLobbyEntry(session, code, (permissions, failure) =>
+        RequestLobbyEntry(session, code, (entryReply, failure) =>
         {
             // Checks again whether the player may join, because the room may have filled up in the meantime.
-            var errorStatus = permissions != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
+            var errorStatus = entryReply != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
                 : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (errorStatus != null)
             {
@@ -214,7 +214,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
                 SendJoinReply(errorStatus.Value);
                 return;
             }
-            Add(lobby!, player, permissions!);
+            Add(lobby!, player, entryReply!);
             SendJoinReply(RSPJoinGroupStatus.Success, lobby);
         });
 
@@ -272,7 +272,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
         if (FindHostedLobby(host, id) is not { } lobby || player == null || player == host.PlayerId || lobby.FindMember(player) == null) return;
         (isBan ? lobby.BannedPlayers : lobby.KickedPlayers).Add(player);
         Remove(lobby, player);
-        if (hub.FindSession(player) is { } session && !IsRacingOrQueued(player)) SendRemovalMessage(lobby, session);
+        if (router.FindSession(player) is { } session && !IsRacingOrQueued(player)) SendRemovalMessage(lobby, session);
     }
 
     private static void SendRemovalMessage(Lobby lobby, PlayerSession session) => session.Send(
@@ -303,12 +303,12 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     {
         if (FindOwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= PresetChatLineCount) return;
         var member = lobby.FindMember(session.PlayerId)!;
-        if (!member.ReceivedChatLineNumbers.Contains(order.chatMessageID))
+        if (!member.SentChatMessageIds.Contains(order.chatMessageID))
         {
             // If the player sends too many chat lines at once, ignores this one and doesn't confirm it. His game repeats a line until it
             // is confirmed, so the line only arrives a little later.
             if (!member.ChatLimit.TryTakeToken(server.Now)) return;
-            member.ReceivedChatLineNumbers.Add(order.chatMessageID);
+            member.SentChatMessageIds.Add(order.chatMessageID);
             lobby.AddChatLine(session.PlayerId, order.chatOption, ToMilliseconds(server.Now));
         }
         SendReply(session, MessageType.GROUP_response_Chat, new RSPChatGroup { chatMessageID = order.chatMessageID });
@@ -353,10 +353,10 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     /// <summary>
     /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckVipMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (permissions, _) =>
+    private void RecheckVipMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (entryReply, _) =>
     {
         if (lobby.FindMember(host.PlayerId) is not { } member) ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
-        else if (permissions != null) member.EntryReply = permissions;
+        else if (entryReply != null) member.EntryReply = entryReply;
         Start(host, lobby.Id, isVipStatusUpToDate: true);
     });
 
@@ -379,14 +379,14 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
                 lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
                 if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelRaceStart(lobby);
                 // Waits until the last race's result has been stored, because a player can only be in one match at a time.
-                else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => hub.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
+                else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => router.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsRaceFinished:
                 foreach (var member in lobby.RaceParticipants)
                 {
                     member.RaceEnded = now;
                     // Players who were disconnected before the end of the race don't keep the others waiting.
-                    member.IsAwayAtRace &= hub.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
+                    member.IsAwayAtRace &= router.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
                 }
                 (lobby.LastActivityTime, lobby.Match) = (now, null);
                 CancelRaceStart(lobby);
@@ -406,7 +406,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
             lobby.Members.Insert(0, host);
             lobby.HasChanges = true;
         }
-        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.LastUpdateTime < UpdateIntervalSeconds) return;
+        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.LastBroadcastTime < UpdateIntervalSeconds) return;
         SendUpdate(lobby, now);
     }
 
@@ -415,11 +415,11 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     {
         foreach (var member in lobby.Members)
         {
-            if (hub.FindSession(member.Player) is not { } session || IsRacingOrQueued(member.Player)) continue;
+            if (router.FindSession(member.Player) is not { } session || IsRacingOrQueued(member.Player)) continue;
             if (lobby.HasChanges) SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, member.Player));
             if (lobby.HasNewChat && lobby.GetChatLines(-1, ToMilliseconds(now)) is { } chatLines) SendReply(session, MessageType.GROUP_response_sync_Chat, chatLines);
         }
-        (lobby.HasChanges, lobby.HasNewChat, lobby.LastUpdateTime) = (false, false, now);
+        (lobby.HasChanges, lobby.HasNewChat, lobby.LastBroadcastTime) = (false, false, now);
     }
 
     private static void CancelRaceStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.RaceParticipants, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
@@ -430,7 +430,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
         var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].EntryReply.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
         var participants = lobby.RaceParticipants;
         string[] players = [.. participants.Select(member => member.Player)];
-        server.RunInBackground(() => Match.Open(server, hub, options, criteria, players), (match, failure) =>
+        server.RunInBackground(() => Match.Open(server, router, options, criteria, players), (match, failure) =>
         {
             if (match == null)
             {
@@ -438,7 +438,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
                 CancelRaceStart(lobby);
                 return;
             }
-            hub.Start(match);
+            router.Start(match);
             foreach (var member in participants) (member.IsAwayAtRace, member.IsReady) = (true, false);
             (lobby.State, lobby.Match, lobby.HasChanges) = (GroupState.Race, match, true);
         });

@@ -10,10 +10,10 @@ namespace MatchServer;
 /// only a limited number may wait for it. While many wait, an address that has sent invalid
 /// requests may only send two a second. If the server is full, players wait in a queue.
 /// </summary>
-internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKeyPair key)
+internal sealed class LoginHandler(MessageRouter router, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKeyPair key)
 {
     private const int MaxPendingRequests = 1000, MaxRateLimitedAddresses = 10_000, PendingRequestsBeforeRateLimiting = 50;
-    private const double WaitingPlayerTimeoutSeconds = 30;
+    private const double LoginQueuePingTimeoutSeconds = 30;
 
     /// <summary>
     /// A login request, and the signature that proves to the player that this is the true server.
@@ -89,12 +89,12 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
     }
 
     private void SendRefusal(IPEndPoint from, RSPAuthErrorStatus reason) =>
-        hub.ReplyToStranger(from, MessageType.AUTH_response_Error, NetworkMessage.FromBody(new RSPAuthRequestError { response = reason }));
+        router.ReplyToUnauthenticatedSender(from, MessageType.AUTH_response_Error, NetworkMessage.FromBody(new RSPAuthRequestError { response = reason }));
 
     private void CheckUnfinishedRaceAndAdmit(DecryptedLoginRequest checkedRequest, IPEndPoint from)
     {
         var player = checkedRequest.Request.playfabID;
-        if (hub.FindMatch(player) is not { IsRaceFinished: false } match) AdmitOrQueue(checkedRequest, from);
+        if (router.FindMatch(player) is not { IsRaceFinished: false } match) AdmitOrQueue(checkedRequest, from);
         else
             server.RunLoginInBackground(() => options.Backend.IsPlayerInMatch(match.RaceSettingsAndTeams, player), (isInMatch, failure) =>
             {
@@ -108,7 +108,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
     {
         var request = checkedRequest.Request;
         // A player who is still logged in or has a match here needn't queue, even if the server is full.
-        if (hub.PlayerCount < options.MaxPlayers || hub.FindSession(request.playfabID) != null || hub.FindMatch(request.playfabID) != null)
+        if (router.PlayerCount < options.MaxPlayers || router.FindSession(request.playfabID) != null || router.FindMatch(request.playfabID) != null)
         {
             StartSession(checkedRequest, from);
             return;
@@ -116,7 +116,7 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
         _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Login.Request.playfabID == request.playfabID);
         var place = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
         _waitingPlayers.Add(place);
-        hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(new RSPAuthRequestQueue
+        router.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(new RSPAuthRequestQueue
         {
             verificationCode = checkedRequest.ServerSignatureOfAuthCode!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueEntryId,
         }));
@@ -126,12 +126,12 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
     {
         var request = checkedRequest.Request;
         // A repeated request means that the answer was lost. The player then keeps the session that he already has.
-        var session = hub.FindSession(request.playfabID);
+        var session = router.FindSession(request.playfabID);
         if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
-            hub.Add(session = new(CreateRandomId(), request.playfabID, request.authCode, from, socket));
-        var status = hub.FindMatch(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
-            : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
-        hub.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(new RSPAuthRequestSuccess
+            router.Add(session = new(CreateRandomId(), request.playfabID, request.authCode, from, socket));
+        var status = router.FindMatch(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
+            : router.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
+        router.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(new RSPAuthRequestSuccess
         {
             verificationCode = checkedRequest.ServerSignatureOfAuthCode!, response = status, playerSessionID = session.Id,
         }));
@@ -158,8 +158,8 @@ internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchS
     public void Update(double now)
     {
         if (_waitingPlayers.Count == 0) return;
-        _waitingPlayers.RemoveAll(waitingPlayer => now - waitingPlayer.LastPingTime > WaitingPlayerTimeoutSeconds);
-        while (_waitingPlayers.Count > 0 && hub.PlayerCount < options.MaxPlayers)
+        _waitingPlayers.RemoveAll(waitingPlayer => now - waitingPlayer.LastPingTime > LoginQueuePingTimeoutSeconds);
+        while (_waitingPlayers.Count > 0 && router.PlayerCount < options.MaxPlayers)
         {
             var next = _waitingPlayers[0];
             _waitingPlayers.RemoveAt(0);

@@ -44,7 +44,7 @@ public sealed class MessageRouter
     private readonly Dictionary<IPAddress, TokenBucket> _statusRequestLimits = [];
     private readonly LoginHandler _loginHandler;
     private readonly RaceQueue _queue;
-    private readonly LobbyService _lobbies;
+    private readonly LobbyService _lobbyService;
     private readonly List<IMatchmakingService> _services;
     private double _lastBackendReportTime;
 
@@ -53,10 +53,10 @@ public sealed class MessageRouter
         (_server, _options, _socket) = (server, options, socket);
         _loginHandler = new(this, server, options, socket, key);
         _queue = new(this, server, options);
-        _lobbies = new(this, server, options);
+        _lobbyService = new(this, server, options);
         // The rooms receive messages before the race queue. While a room's race is being set up, its players send the
         // same pings as players in the race queue, and the queue would answer that they aren't in it.
-        _services = [_lobbies, _queue];
+        _services = [_lobbyService, _queue];
     }
 
     public ServerLoad Load { get; } = new();
@@ -86,7 +86,7 @@ public sealed class MessageRouter
         HasActiveRaces = _matchesByPlayer.Values.Any(match => !match.IsResultNoLongerNeeded);
         if (now - _lastBackendReportTime < BackendReportIntervalSeconds) return;
         SendServerStatusToBackend();
-        foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
+        foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbyService.Contains(session.PlayerId)).ToArray()) Remove(session);
         foreach (var (player, match) in _matchesByPlayer.Where(entry => entry.Value.IsClosed).ToArray()) _matchesByPlayer.Remove(player);
     }
 
@@ -96,7 +96,7 @@ public sealed class MessageRouter
         var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
         _server.RunInBackground(() => _options.Backend.Report(report), (assignedRoomCodeSuffix, failure) =>
         {
-            if (assignedRoomCodeSuffix != null) _lobbies.RoomCodeSuffix = assignedRoomCodeSuffix;
+            if (assignedRoomCodeSuffix != null) _lobbyService.RoomCodeSuffix = assignedRoomCodeSuffix;
             if (failure != null) _server.Log($"This match server can't register with the backend: {failure.Message}");
         });
     }
@@ -159,7 +159,7 @@ public sealed class MessageRouter
     /// <summary>Answers a ping at once, because players set their clocks by the answer.</summary>
     private void SendPong(PlayerSession session, short id) => session.Send(MessageType.PONG, new PongMessage { id = id, serverTime = _server.Now * 1000 });
 
-    internal void AskToLogIn(IPEndPoint who) => ReplyToStranger(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
+    internal void AskToLogIn(IPEndPoint who) => ReplyToUnauthenticatedSender(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
 
     /// <summary>
     /// Whether this address may ask for the server's status again. The limit is high, because players ask every two
@@ -173,7 +173,7 @@ public sealed class MessageRouter
     }
 
     /// <summary>Answers a sender who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
-    internal void ReplyToStranger(IPEndPoint who, MessageType type, NetworkPacketMessage message)
+    internal void ReplyToUnauthenticatedSender(IPEndPoint who, MessageType type, NetworkPacketMessage message)
     {
         if (_replyLimitBeforeLogin.TryTakeToken(_server.Now)) SendUnencrypted(who, type, message);
     }
@@ -211,7 +211,7 @@ public sealed class MessageRouter
     /// Whether a player is in a room, in a match or in the race queue. Only call this between two calls of
     /// <see cref="MatchServer.Step"/>, because a server that runs by itself could change the data at the same time.
     /// </summary>
-    public PlayerLocation GetPlayerLocation(string player) => new(_lobbies.FindRoom(player), FindMatch(player), IsInQueue(player));
+    public PlayerLocation GetPlayerLocation(string player) => new(_lobbyService.FindRoom(player), FindMatch(player), IsInQueue(player));
 
     /// <summary>Starts a match, which receives its players' messages from now on.</summary>
     internal void Start(Match match)

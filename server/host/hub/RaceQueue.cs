@@ -8,7 +8,7 @@ namespace MatchServer;
 /// Brings together players who want the same race. A race starts once ten have come, with
 /// fewer if nobody has joined for a while, and at once if no other player is online.
 /// </summary>
-internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServerOptions options) : IMatchmakingService
+internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchServerOptions options) : IMatchmakingService
 {
     private const int MaxPlayers = SimulationLibrary.PlayerManager.maxPlayers;
 
@@ -51,7 +51,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
                 // Sends the details of the player's match on each ping, until his game joins the match.
-                if (hub.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.RaceSettingsMessage));
+                if (router.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.RaceSettingsMessage));
                 else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId)) SendReply(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
             default: return false;
@@ -67,7 +67,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
     private void Join(PlayerSession session, ORDQueueJoin order)
     {
         var player = session.PlayerId;
-        if (hub.FindMatch(player) is { IsOver: false }) SendReply(session, RSPQueueJoinStatus.MatchInProgress);
+        if (router.FindMatch(player) is { IsOver: false }) SendReply(session, RSPQueueJoinStatus.MatchInProgress);
         else if (server.IsClosedToNewRaces) SendReply(session, RSPQueueJoinStatus.ServiceUnavailable);
         else if (Contains(player)) SendReply(session, RSPQueueJoinStatus.AlreadyInQueue);
         else if (!Enum.IsDefined((GameModes)order.gameMode)) SendReply(session, RSPQueueJoinStatus.InvalidGameMode);
@@ -78,7 +78,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
                 if (!_joiningPlayers.Remove(player)) return;
                 if (failure != null) SendReply(session, RSPQueueJoinStatus.InternalServerError);
                 else if (criteria == null) SendReply(session, RSPQueueJoinStatus.InvalidGameModeSettings);
-                else if (!Contains(player) && hub.FindSession(player) == session) Add(session, criteria);
+                else if (!Contains(player) && router.FindSession(player) == session) Add(session, criteria);
             });
     }
 
@@ -96,7 +96,7 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
     private void Cancel(PlayerSession session)
     {
         // It is too late to leave the queue, because the player's race is already being set up or has begun.
-        if (_playersInRacesBeingSetUp.Contains(session.PlayerId) || hub.FindMatch(session.PlayerId) is { IsOver: false }) SendReply(session, RSPQueueCancelStatus.NotInQueue);
+        if (_playersInRacesBeingSetUp.Contains(session.PlayerId) || router.FindMatch(session.PlayerId) is { IsOver: false }) SendReply(session, RSPQueueCancelStatus.NotInQueue);
         else
         {
             _joiningPlayers.Remove(session.PlayerId);
@@ -138,10 +138,10 @@ internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServ
         group.Players.RemoveAll(players.Contains);
         string[] ids = [.. players.Select(player => player.PlayerId)];
         _playersInRacesBeingSetUp.UnionWith(ids);
-        server.RunInBackground(() => Match.Open(server, hub, options, criteria, ids), (match, failure) =>
+        server.RunInBackground(() => Match.Open(server, router, options, criteria, ids), (match, failure) =>
         {
             _playersInRacesBeingSetUp.ExceptWith(ids);
-            if (match != null) hub.Start(match);
+            if (match != null) router.Start(match);
             else if (failure is not NoEligiblePlayersException) server.Log($"A race couldn't be started: {failure}");
             foreach (var player in players)
                 if (match?.Players.Contains(player.PlayerId) != true) SendReply(player, RSPQueueCancelStatus.NotInQueue);

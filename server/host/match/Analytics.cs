@@ -94,18 +94,18 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     private readonly AnalyticsTracker mTracker = new();
     private readonly Dictionary<int, AnalyticsTracker> mTrackers = [];
 
-    private AnalyticsTracker GetOrAddTotal(int? key, object?[] data)
+    private AnalyticsTracker GetOrAddTracker(int? key, object?[] data)
     {
         var tracker = key is not { } trackerKey ? mTracker : mTrackers.TryGetValue(trackerKey, out var existingTracker) ? existingTracker : mTrackers[trackerKey] = new();
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }
 
-    public void Set(double inValue, int? inKey = null, params object?[] inData) => GetOrAddTotal(inKey, inData).Value = inValue;
+    public void Set(double inValue, int? inKey = null, params object?[] inData) => GetOrAddTracker(inKey, inData).Value = inValue;
 
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
-        var tracker = GetOrAddTotal(inKey, inData);
+        var tracker = GetOrAddTracker(inKey, inData);
         (tracker.Value, tracker.Counter) = (tracker.Value + inValue, tracker.Counter + 1);
     }
 

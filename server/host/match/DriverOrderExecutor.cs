@@ -26,7 +26,7 @@ public static class DriverOrderExecutor
             case MSG_ORDER_CancelPit: car.strategy.OrderPitCancellation(); break;
             case MSG_ORDER_SetStrategy { engineMode: var engine, drivingStyle: var style, teamOrder: var team }
                 when Enum.IsDefined((EngineMode)engine) && Enum.IsDefined((DrivingStyle)style) && Enum.IsDefined((SessionStrategy.TeamOrders)team):
-                car.strategy.OrderStrategy((EngineMode)engine, (DrivingStyle)style, (SessionStrategy.TeamOrders)team);
+                car.strategy.SetDriverOrders((EngineMode)engine, (DrivingStyle)style, (SessionStrategy.TeamOrders)team);
                 break;
             case MSG_ORDER_SetERSMode { ERSMode: var mode } when Enum.IsDefined((ERSController.Mode)mode): car.ERSController.SetERSMode((ERSController.Mode)mode); break;
             // Players can only ask for a boost. The race decides when it starts and ends.
@@ -50,7 +50,7 @@ public static class DriverOrderExecutor
         return new()
         {
             orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalSeconds, tyrePitTime = reply.TyreChangeSeconds, fuelPitTime = reply.RefuelSeconds,
-            repairTimeImpact = reply.RepairSeconds, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.UnchangedTyres,
+            repairTimeImpact = reply.RepairSeconds, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.NoTyreChangeCode,
             targetFuelLevel = reply.TargetFuelFraction,
         };
     }

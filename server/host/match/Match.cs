@@ -57,14 +57,14 @@ public sealed class Match
         public string Player => player;
         public volatile PlayerSession? Session;
         public double LastMessageTime;
-        public bool HasLoaded, HasChosenTyres, HasLeft, IsPlayerAway;
+        public bool HasLoaded, HasChosenTyres, HasLeft, IsDisconnected;
         public short[] Tyres = new short[2];
     }
 
     private readonly MatchServer _server;
-    private readonly MessageRouter _hub;
+    private readonly MessageRouter _router;
     private readonly MatchServerOptions _options;
-    private readonly MatchSetup _plan;
+    private readonly MatchSetup _matchSetup;
     private readonly Simulation _simulation = new();
     private readonly SimContext _simulationContext;
     private readonly MessageMerger _splitMessageMerger = new();
@@ -94,55 +94,55 @@ public sealed class Match
     private MatchStageDurations StageDurations => _options.StageDurations;
 
     /// <summary>Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.</summary>
-    internal static Match Open(MatchServer server, MessageRouter hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
+    internal static Match Open(MatchServer server, MessageRouter router, MatchServerOptions options, MatchCriteria criteria, string[] players)
     {
-        var plan = new MatchSetup { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
+        var matchSetup = new MatchSetup { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
         try
         {
-            plan = options.Backend.Open(hub.Instance, plan.Id, criteria, players);
-            return new(server, hub, options, plan);
+            matchSetup = options.Backend.Open(router.Instance, matchSetup.Id, criteria, players);
+            return new(server, router, options, matchSetup);
         }
         catch
         {
             // Cancel the match, because the backend may have opened it even if no answer came.
             try
             {
-                options.Backend.Cancel(plan);
+                options.Backend.Cancel(matchSetup);
             }
             catch (Exception)
             {
-                server.RunWithRetry($"The end of match {plan.Id}", () => options.Backend.Cancel(plan), () => { });
+                server.RunWithRetry($"The end of match {matchSetup.Id}", () => options.Backend.Cancel(matchSetup), () => { });
             }
             throw;
         }
     }
 
-    private Match(MatchServer server, MessageRouter hub, MatchServerOptions options, MatchSetup plan)
+    private Match(MatchServer server, MessageRouter router, MatchServerOptions options, MatchSetup matchSetup)
     {
-        (_server, _hub, _options, _plan, _openedTime) = (server, hub, options, plan, server.Now);
-        _participants = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
+        (_server, _router, _options, _matchSetup, _openedTime) = (server, router, options, matchSetup, server.Now);
+        _participants = [.. matchSetup.Teams.Where(team => !team.isBot).Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
         RaceSettingsMessage = new()
         {
-            name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
-            rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
+            name = (short)matchSetup.Circuit, layout = (short)matchSetup.Layout, weatherCurve = (short)matchSetup.WeatherCurve, raceLength = (short)matchSetup.Length,
+            rulesetID = (short)matchSetup.Ruleset, matchUuid = matchSetup.Id,
             // All players' games use this number as the seed for their clouds, so that they show the same ones. It is a hash of
             // the race's seed. The seed itself stays secret, because it would reveal on which lap the safety car comes.
-            matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
+            matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(matchSetup.Seed))),
         };
-        _simulationContext = new((int)plan.Seed, options.Clock);
+        _simulationContext = new((int)matchSetup.Seed, options.Clock);
         using var scope = _simulationContext.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
         _simulation.Start((level, text) => LogAtLimitedRate(text));
         // Passes the circuit's data on directly, because a message would copy it.
         // So all races on the same circuit share one set of prepared paths.
-        _simulation.SetupDesignData(plan.CreateSimulationConfig(options.LapCount));
+        _simulation.SetupDesignData(matchSetup.CreateSimulationConfig(options.LapCount));
     }
 
     public RSPMatchDetails RaceSettingsMessage { get; }
 
     /// <summary>The race itself, for tests that compare it with what players see.</summary>
     public RaceManager Race => _simulation.raceManager;
-    public MatchSetup RaceSettingsAndTeams => _plan;
+    public MatchSetup RaceSettingsAndTeams => _matchSetup;
     public IEnumerable<string> Players => _participants.Select(participant => participant.Player);
 
     /// <summary>The results of the race; null until it is over.</summary>
@@ -162,7 +162,7 @@ public sealed class Match
 
     private void LogAtLimitedRate(string text)
     {
-        if (_logLimit.TryTakeToken(_server.Now)) _server.Log($"Match {_plan.Id}: {text}");
+        if (_logLimit.TryTakeToken(_server.Now)) _server.Log($"Match {_matchSetup.Id}: {text}");
     }
 
     private void SendCommand(MessageType type, object? body = null) =>
@@ -184,7 +184,7 @@ public sealed class Match
     internal void Release(string player)
     {
         if (FindParticipant(player) is { } participant) participant.HasLeft = true;
-        _hub.Free(this, player);
+        _router.Free(this, player);
     }
 
     // ---- Frame by frame ----
@@ -211,7 +211,7 @@ public sealed class Match
         }
         catch (Exception error)
         {
-            _server.Log($"Match {_plan.Id} ended with an unexpected error: {error}");
+            _server.Log($"Match {_matchSetup.Id} ended with an unexpected error: {error}");
             Break();
         }
         return shouldCreateCars;
@@ -225,7 +225,7 @@ public sealed class Match
         var hasResult = IsRaceFinished;
         _stage = Stage.Closed;
         if (!hasResult)
-            _server.RunWithRetry($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => SendToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
+            _server.RunWithRetry($"The end of match {_matchSetup.Id}", () => _options.Backend.Cancel(_matchSetup), () => SendToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
         _server.RemoveMatch(this);
     }
 
@@ -276,7 +276,7 @@ public sealed class Match
         _matchTimetableMessage = new()
         {
             setupStartTimeSynced = ToMilliseconds(start), setupEndTimeSynced = ToMilliseconds(_setupEndTime), qualifyingEndTimeSynced = ToMilliseconds(grid),
-            gridLightsStartTimeSynced = ToMilliseconds(lights), raceStartTimeSynced = ToMilliseconds(_raceStartTime), playerData = _plan.Teams,
+            gridLightsStartTimeSynced = ToMilliseconds(lights), raceStartTimeSynced = ToMilliseconds(_raceStartTime), playerData = _matchSetup.Teams,
         };
 
         static long ToMilliseconds(double time) => (long)(time * 1000);
@@ -297,11 +297,11 @@ public sealed class Match
     /// <summary>Asks the backend for the grid, now that the tyres are chosen.</summary>
     private void Qualify()
     {
-        var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_participants, participant => participant.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        var tread = TreadLapTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
-        _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
+        var tyres = Array.ConvertAll(_matchSetup.Teams, team => Array.Find(_participants, participant => participant.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
+        var tread = WrongTreadTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
+        _server.RunInBackground(() => _options.Backend.Qualify(_matchSetup, tyres, tread), (grid, failure) =>
         {
-            if (grid == null) _server.Log($"Match {_plan.Id} got no starting grid from the backend: {failure}");
+            if (grid == null) _server.Log($"Match {_matchSetup.Id} got no starting grid from the backend: {failure}");
             (_startingGrid, _hasBackendStartingGridReply) = (grid, true);
         });
     }
@@ -310,12 +310,12 @@ public sealed class Match
     private void SetUpTeams()
     {
         if (_startingGrid == null) throw new InvalidOperationException("The backend gave no grid.");
-        foreach (var (team, grid) in _plan.Teams.Zip(_startingGrid))
+        foreach (var (team, grid) in _matchSetup.Teams.Zip(_startingGrid))
             (team.car1TyreOption, team.car2TyreOption) = team.isBot ? default : (grid.car1SelectionTyre, grid.car2SelectionTyre);
         SendCommand(MessageType.WRAPPER_command_SetupPlayers, new MSG_Wrapper_SetupTeamsConfig
         {
-            playersJsonData = _plan.TeamsJson, playersSkillLevel = _plan.ComputerTeamSkillLevels, playerData = _plan.Teams, qualifyingResults = _startingGrid,
-            gameModeID = (short)_plan.Criteria.Mode, tier = (short)_plan.Criteria.Series, championshipID = (short)_plan.Criteria.Championship, eventID = -1,
+            playersJsonData = _matchSetup.TeamsJson, playersSkillLevel = _matchSetup.ComputerTeamSkillLevels, playerData = _matchSetup.Teams, qualifyingResults = _startingGrid,
+            gameModeID = (short)_matchSetup.Criteria.Mode, tier = (short)_matchSetup.Criteria.Series, championshipID = (short)_matchSetup.Criteria.Championship, eventID = -1,
         });
         _areTeamsSetUp = true;
     }
@@ -326,8 +326,8 @@ public sealed class Match
     private void UpdatePresence(Participant participant, double now)
     {
         var isPlayerAway = participant.HasLeft || now - participant.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
-        if (participant.IsPlayerAway == isPlayerAway) return;
-        participant.IsPlayerAway = isPlayerAway;
+        if (participant.IsDisconnected == isPlayerAway) return;
+        participant.IsDisconnected = isPlayerAway;
         _simulation.input.ReceiveMessage(new NetworkPacket().Setup(participant.Team, isPlayerAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
             NetworkMessage.FromBody(participant.Player)));
     }
@@ -344,7 +344,7 @@ public sealed class Match
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
         if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) participant.LastMessageTime = _server.Now;
-        if (participant.IsPlayerAway) UpdatePresence(participant, _server.Now);
+        if (participant.IsDisconnected) UpdatePresence(participant, _server.Now);
         try
         {
             ExecuteMessage(participant, from, packet);
@@ -409,7 +409,7 @@ public sealed class Match
     /// </summary>
     private void SendMatchTimetable(Participant participant, PlayerSession to)
     {
-        var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == participant.Team)!;
+        var own = Array.Find(_matchSetup.Teams, team => team.playerTeamIndex == participant.Team)!;
         (own.car1TyreOption, own.car2TyreOption) = (participant.Tyres[0], participant.Tyres[1]);
         to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.FromBody(_matchTimetableMessage!));
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
@@ -451,13 +451,13 @@ public sealed class Match
     {
         while (_simulation.output.outputMessages.TryDequeue(out var packet))
         {
-            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _splitMessageMerger.ReceivePacket(packet, DeliverMessage);
-            else DeliverMessage(packet);
+            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _splitMessageMerger.ReceivePacket(packet, RouteRaceMessage);
+            else RouteRaceMessage(packet);
             NetworkPacketPool.ReturnPacket(packet);
         }
     }
 
-    private void DeliverMessage(NetworkPacket packet)
+    private void RouteRaceMessage(NetworkPacket packet)
     {
         if (packet.GetPlayerID() == MultiplayerServer.serverTeamID)
         {
@@ -477,7 +477,7 @@ public sealed class Match
     private void SendToAll(MessageType type, byte[] message)
     {
         foreach (var participant in _participants)
-            if (!participant.HasLeft && !participant.IsPlayerAway) participant.Session?.Send(type, message);
+            if (!participant.HasLeft && !participant.IsDisconnected) participant.Session?.Send(type, message);
     }
 
     private void HandleRaceMessage(NetworkPacket packet)
@@ -496,7 +496,7 @@ public sealed class Match
     private void Store(PlayfabPlayerResults results)
     {
         Results = results;
-        _server.RunWithRetry($"The result of match {_plan.Id}", () => _options.Backend.Store(_plan, results), () =>
+        _server.RunWithRetry($"The result of match {_matchSetup.Id}", () => _options.Backend.Store(_matchSetup, results), () =>
         {
             if (IsOver) return;
             SendCommand(MessageType.WRAPPER_response_OnSessionEnd);
@@ -508,13 +508,13 @@ public sealed class Match
     {
         if (FindParticipant(order.playerID) is not { } participant) return;
         participant.HasLeft = true;
-        _server.RunWithRetry($"The retirement of player {participant.Player}", () => _options.Backend.RemovePlayer(_plan, participant.Player), () => _hub.Free(this, participant.Player));
+        _server.RunWithRetry($"The retirement of player {participant.Player}", () => _options.Backend.RemovePlayer(_matchSetup, participant.Player), () => _router.Free(this, participant.Player));
         participant.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
     /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
-    /// <param name="storeRetryDeadline">The server's time after which the match stops trying to store its result.</param>
-    internal void FinishAndStoreResults(double storeRetryDeadline)
+    /// <param name="deadlineForStoringResults">The server's time after which the match stops trying to store its result.</param>
+    internal void FinishAndStoreResults(double deadlineForStoringResults)
     {
         if (IsOver) return;
         try
@@ -530,11 +530,11 @@ public sealed class Match
                 _simulation.output.outputMessages.Clear();
             }
             var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
-            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= storeRetryDeadline)) sleepEvent.Wait(1000);
+            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= deadlineForStoringResults)) sleepEvent.Wait(1000);
         }
         catch (Exception error)
         {
-            _server.Log($"Match {_plan.Id} couldn't be finished: {error}");
+            _server.Log($"Match {_matchSetup.Id} couldn't be finished: {error}");
         }
         _stage = Stage.Closed;
     }
@@ -543,8 +543,8 @@ public sealed class Match
     {
         try
         {
-            if (results != null) _options.Backend.Store(_plan, results);
-            else _options.Backend.Cancel(_plan);
+            if (results != null) _options.Backend.Store(_matchSetup, results);
+            else _options.Backend.Cancel(_matchSetup);
             return true;
         }
         catch (Exception error) when (!isLastAttempt && error is not ObjectDisposedException)

@@ -48,11 +48,11 @@ public sealed class MessageProcessor
         receivedMessageHandler = (packet, _) => packet.GetPlayerID() == MultiplayerServer.serverTeamID,
     });
 
-    public void Update(float inFrameTime)
+    public void Update(float inSecondsSinceLastUpdate)
     {
         ProcessInputPackets();
-        EndSessionMessageRepeater.OnUpdate(inFrameTime);
-        ShutdownMessageRepeater.OnUpdate(inFrameTime);
+        EndSessionMessageRepeater.OnUpdate(inSecondsSinceLastUpdate);
+        ShutdownMessageRepeater.OnUpdate(inSecondsSinceLastUpdate);
     }
 
     private void ProcessInputPackets()

@@ -42,11 +42,11 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     /// </summary>
     private bool HasPitStopEnded()
     {
-        var carsMaskLastFrame = mCarInPitStopBits;
+        var previousCarInPitStopBits = mCarInPitStopBits;
         mCarInPitStopBits = 0;
         foreach (var car in race.vehicleManager.vehicles)
             if (car.setup.state == SessionSetup.State.ChangingSetup) mCarInPitStopBits |= 1 << car.id;
-        return (carsMaskLastFrame & ~mCarInPitStopBits) != 0;
+        return (previousCarInPitStopBits & ~mCarInPitStopBits) != 0;
     }
 
     public void SendUpdateMessageType(StateType type) => sendToAllPlayers(type, GetUpdateMessage(type));

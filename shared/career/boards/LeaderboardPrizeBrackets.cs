@@ -35,7 +35,7 @@ public static class LeaderboardPrizeBrackets
     /// A bracket for the best 10 per cent includes the place that has exactly 10 per cent of the teams ahead of it.
     /// </summary>
     /// <param name="place">The place, counted from 0.</param>
-    /// <param name="bracketPlace">The bracket's only place, counted from 0; negative if the bracket is a percentage.</param>
-    public static bool IsInTournamentPrizeBracket(int place, int count, int bracketPlace, int maxPercentage) =>
-        bracketPlace >= 0 ? bracketPlace == place : 100.0 * place <= (double)maxPercentage * count;
+    /// <param name="onlyPlaceInBracket">The bracket's only place, counted from 0; negative if the bracket is a percentage.</param>
+    public static bool IsInTournamentPrizeBracket(int place, int count, int onlyPlaceInBracket, int maxPercentage) =>
+        onlyPlaceInBracket >= 0 ? onlyPlaceInBracket == place : 100.0 * place <= (double)maxPercentage * count;
 }

@@ -13,8 +13,8 @@ public static class CustomEngineRules
     public static int GetOpenColumnCount(CustomEngineTechTree tree, int day) => Math.Clamp(day + InitialOpenResearchColumns, 0, tree.Cols.Length);
 
     /// <summary>The research tree of a tournament; the first one if the tournament has none.</summary>
-    public static CustomEngineTechTree? GetResearchTree(IReadOnlyList<CustomEngineTechTree> trees, IEnumerable<TournamentRosterData> tournamentSettings, int rosterID) =>
-        trees.ElementAtOrDefault(tournamentSettings.FirstOrDefault(roster => roster.id == rosterID)?.customEngineID ?? 0) ?? trees.FirstOrDefault();
+    public static CustomEngineTechTree? GetResearchTree(IReadOnlyList<CustomEngineTechTree> trees, IEnumerable<TournamentRosterData> tournamentRosters, int tournamentRosterID) =>
+        trees.ElementAtOrDefault(tournamentRosters.FirstOrDefault(roster => roster.id == tournamentRosterID)?.customEngineID ?? 0) ?? trees.FirstOrDefault();
 
     public static bool IsResearchStepComplete(CustomEngineData engine, int column, int index) => engine.Completed.Exists(done => done.Col == column && done.Idx == index);
 

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for upgrading engines and choosing their modes.</summary>
-public interface ICarEngineFunctions
+public interface IEngineUpgradeFunctions
 {
     EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request);
     EngineUpgradeFinishedResponse Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request);

@@ -18,7 +18,7 @@ public static class EventSchedule
     {
         var entry = publishedEvent.data;
         if (!entry.enabled || entry.startDateUTCMS < 0 || entry.durationDays < 1) return publishedEvent;
-        var (today, first) = (DateCalculator.DayIndex(now), DateCalculator.DayIndex(DateCalculator.FromMilliseconds(entry.startDateUTCMS)));
+        var (today, first) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(entry.startDateUTCMS)));
         var next = first;
         if (entry.repeatable && today >= first)
         {
@@ -28,7 +28,7 @@ public static class EventSchedule
         }
         if (today > first + entry.durationDays && next > today) first = next;
         var currentEvent = Json.Read<EventData>(Json.Write(publishedEvent));
-        currentEvent.data.startDateUTCMS = DateCalculator.ToMilliseconds(DateCalculator.GetDayStart(first));
+        currentEvent.data.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(first));
         (currentEvent.daysUntilStart, currentEvent.daysUntilEnd) = (Math.Max(0, first - today), Math.Max(0, first + entry.durationDays - today));
         currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, raceCount);
         currentEvent.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
@@ -41,10 +41,10 @@ public static class EventSchedule
     {
         EventDataEntry[] repeatingEvents = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
         if (repeatingEvents.Length == 0) return new();
-        var week = DateCalculator.WeekIndex(now);
+        var week = DayAndWeekCalculator.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
         // Mark the copied event as not repeating, otherwise the same event would be held again next week.
-        (eventData.repeatable, eventData.startDateUTCMS) = (false, DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
+        (eventData.repeatable, eventData.startDateUTCMS) = (false, DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
         return new() { data = eventData };
     }
 
@@ -53,9 +53,9 @@ public static class EventSchedule
     /// date, otherwise only from the week of its start to the week of its end.
     /// </summary>
     public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
-        || DateCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1);
+        || DayAndWeekCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1);
 
-    private static int GetWeekIndex(long time) => DateCalculator.WeekIndex(DateCalculator.FromMilliseconds(time));
+    private static int GetWeekIndex(long time) => DayAndWeekCalculator.WeekIndex(DayAndWeekCalculator.FromMilliseconds(time));
 
     private static int GetDaysSinceMonday(DayOfWeek day) => ((int)day + 6) % DaysPerWeek;
 
@@ -67,11 +67,11 @@ public static class EventSchedule
     /// <param name="maxRaceSeconds">The longest possible duration of a race. A race has
     /// to end before the daily tick, because prizes are paid after the tick.</param>
     public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts, int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) => eventData.state == EventData.State.Running
-        && DateCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace), Math.Max(1, secondsBetweenRaceStarts)).Start <= DateCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
+        && DayAndWeekCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace), Math.Max(1, secondsBetweenRaceStarts)).Start <= DayAndWeekCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
 
     /// <summary>Whether the event is still running tomorrow.</summary>
     public static bool IsRunningTomorrow(EventData eventData, DateTime now) => eventData.state == EventData.State.Running
-        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS() > DateCalculator.ToMilliseconds(DateCalculator.GetNextDailyTickTime(now)));
+        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS() > DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetNextDailyTickTime(now)));
 
     /// <summary>Higher than any day index, so that one number can hold both the event's ID and its first day.</summary>
     private const int DayIndexLimit = 100_000;
@@ -81,7 +81,7 @@ public static class EventSchedule
     /// than the scheduled one that it replaces, so that it doesn't inherit that event's points.
     /// </summary>
     public static int GetOccurrenceNumber(EventData eventData) => eventData.data.startDateUTCMS < 0 ? eventData.data.id
-        : DateCalculator.DayIndex(DateCalculator.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? DayIndexLimit * eventData.data.id : 0);
+        : DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? DayIndexLimit * eventData.data.id : 0);
 
     public static int DecodeStartDayIndex(int eventIDAndStartDay) => eventIDAndStartDay % DayIndexLimit;
 }

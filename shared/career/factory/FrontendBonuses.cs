@@ -53,14 +53,14 @@ public class FrontendBonuses
 
     public int GetPartCost(int partCost, int part_type)
     {
-        var discount = part_type switch
+        var discountPercentage = part_type switch
         {
             0 => GetBonus(Type.Brakes_Cost_Pct),
             1 => GetBonus(Type.Gearbox_Cost_Pct),
             2 => GetBonus(Type.Suspension_Cost_Pct),
             _ => 0,
         };
-        return ModifyCostByPercentage(partCost, discount - GetBonus(Type.Parts_Cost_Increase));
+        return ModifyCostByPercentage(partCost, discountPercentage - GetBonus(Type.Parts_Cost_Increase));
     }
 
     public int GetPartStaffCost(int staff_cost) =>

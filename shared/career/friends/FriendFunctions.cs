@@ -7,7 +7,7 @@ public interface IFriendFunctions
     void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request);
     List<PWFInviteData> PushNotifications_GetGroupInvitations();
     void FB_ReferralReward(FacebookReferralRewardRequest request);
-    ReferralPay Friends_CollectReferralPay();
+    ReferralRewardsReply Friends_CollectReferralPay();
     [WireName("PushNotifications_SetNotifyFriendsOnline")] void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request);
     void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request);
     void PushNotifications_SendLoginNotificationToFriends();
@@ -17,10 +17,10 @@ public class PushInvitationRequest : RequestBase { public string groupUniqueCode
 public class FacebookReferralRewardRequest : RequestBase { public string playerID = ""; }
 
 /// <summary>The friends who have joined through the player's referral, and his reward for them.</summary>
-public class ReferralPay
+public class ReferralRewardsReply
 {
     /// <summary>The key under which the backend stores the names of the friends who have joined, until the player has seen them.</summary>
-    public const string Key = "FriendsBrought";
+    public const string ReferredFriendsKey = "FriendsBrought";
 
     public List<string> Friends = [];
     public List<GlobalPlayerResult> Rewards = [];

@@ -57,19 +57,19 @@ public sealed class ComputerTeams(GameContent content)
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
-    /// <param name="strengthReduction">How much weaker the team is than usual.
+    /// <param name="performanceReductionFactor">How much weaker the team is than usual.
     /// 1 makes an average team as slow as the weakest one normally is.</param>
     /// <param name="unavailableDriverIDs">The IDs of the drivers in players' cars, who can't drive for a computer team as well.</param>
-    public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week, double strengthReduction = 0, params string[] unavailableDriverIDs)
+    public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week, double performanceReductionFactor = 0, params string[] unavailableDriverIDs)
     {
         var random = new Dice("rival", championship.ID, computerTeamIndex, week);
         var strength = -1 + 2.0 * GetWeakerTeamCount(championship.ID, computerTeamIndex) / (Count - 1);
         var teamStatModifiers = BuiltInTeams.All[computerTeamIndex].StatModifiers;
-        var halfPerformanceSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
-        var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
+        var quarterPerformanceRange = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
+        var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - performanceReductionFactor * quarterPerformanceRange;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
         var step = Step(championship.ID);
-        var isEndGameSeries = content.Series(series)?.EndGame == true;
+        var isTopTier = content.Series(series)?.EndGame == true;
 
         var drivers = PickDrivers(championship, series, GetWeakerTeamCount(championship.ID, computerTeamIndex), unavailableDriverIDs);
         var strategies = Open(content.Cards.Strategies, series, championship);
@@ -93,12 +93,12 @@ public sealed class ComputerTeams(GameContent content)
             // The stronger a team, the more of its engine's traits are active.
             int[] engineTraits = [.. engine.Traits
                 .Where(trait => content.RaceTraitsById.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
-            var performance = averagePerformance + halfPerformanceSpread * (strength + random.NextDeviation(0.25)) + teamStatModifiers.Performance;
+            var performance = averagePerformance + quarterPerformanceRange * (strength + random.NextDeviation(0.25)) + teamStatModifiers.Performance;
             var reliability = 72 + step / 2 + 3 * strength + teamStatModifiers.Reliability;
             var fuelEfficiency = 50 + step;
             return new()
             {
-                Driver = driver, StatUpgrades = deltas, DriverTraitIds = [driver.TraitIds[0]], StrategyTraitId = strategy.TraitID,
+                Driver = driver, DriverStatIncreases = deltas, DriverTraitIds = [driver.TraitIds[0]], StrategyCardTraitId = strategy.TraitID,
                 StrategyCardID = strategy.ID,
                 Engine = engine, EngineTraitIds = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
                 // Choose the values of the parts so that engine and parts together have the values that the team should have.
@@ -106,7 +106,7 @@ public sealed class ComputerTeams(GameContent content)
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,
                     engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
-                PitTime = (float)((isEndGameSeries ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + teamStatModifiers.ExtraPitStopSeconds),
+                PitTime = (float)((isTopTier ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + teamStatModifiers.ExtraPitStopSeconds),
             };
         }
     }
@@ -136,7 +136,7 @@ public sealed class ComputerTeams(GameContent content)
         for (var i = 0; i < drivers.Length; i++)
         {
             var (car, driver) = (team.Cars[i], drivers[i]);
-            for (var stat = 0; stat < car.StatUpgrades.Length; stat++) car.StatUpgrades[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
+            for (var stat = 0; stat < car.DriverStatIncreases.Length; stat++) car.DriverStatIncreases[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
             (car.Driver, car.DriverTraitIds) = (driver, [driver.TraitIds[0]]);
         }
     }
@@ -144,14 +144,14 @@ public sealed class ComputerTeams(GameContent content)
     /// <summary>Serialises a team, so that another player's game shows the same values.</summary>
     public TeamSerialized SerialiseTeam(RaceTeam team) => new()
     {
-        Drivers = [.. team.Cars.Select(car => new DriverSerialized { ItemId = car.Driver.ID, Upgrades = [.. car.StatUpgrades] })],
+        Drivers = [.. team.Cars.Select(car => new DriverSerialized { ItemId = car.Driver.ID, Upgrades = [.. car.DriverStatIncreases] })],
         Strategies = [.. team.Cars.Select(car => new ItemSerialized { ItemId = car.StrategyCardID })],
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
             // The upgraded traits are the good ones that are active and the bad ones that aren't,
             // because an upgrade switches a good trait on and a bad trait off.
-            EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
+            EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsNegativeTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
     };

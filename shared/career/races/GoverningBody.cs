@@ -42,5 +42,5 @@ public class GMAPlayerData
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";
 
-    public string GetStrategyBannedUntil(long end) => end == LastSubmittedT7BanEnd ? LastSubmittedT7Strat : end == EarlierT7BanEnd ? EarlierT7Strat : "";
+    public string FindBannedStrategyByEndTime(long end) => end == LastSubmittedT7BanEnd ? LastSubmittedT7Strat : end == EarlierT7BanEnd ? EarlierT7Strat : "";
 }

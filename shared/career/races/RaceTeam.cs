@@ -8,10 +8,10 @@ public sealed class RaceCar
 {
     public required DriverBalanceData Driver;
     /// <summary>The points that upgrades have added to the driver's six base stats.</summary>
-    public int[] StatUpgrades = new int[6];
+    public int[] DriverStatIncreases = new int[6];
     /// <summary>The IDs of the driver's permanent trait and of his active temporary traits.</summary>
     public int[] DriverTraitIds = [];
-    public int StrategyTraitId;
+    public int StrategyCardTraitId;
     public string StrategyCardID = "";
     public required EngineBalanceData Engine;
     public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
@@ -20,7 +20,7 @@ public sealed class RaceCar
     /// <summary>The duration of a tyre change in seconds, before traits.</summary>
     public float PitTime;
 
-    public int GetStatWithUpgrades(DriverStats stat) => Driver.Stats[(int)stat] + StatUpgrades[(int)stat];
+    public int GetStatWithUpgrades(DriverStats stat) => Driver.Stats[(int)stat] + DriverStatIncreases[(int)stat];
 }
 
 /// <summary>
@@ -120,7 +120,7 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
 
     private int[] GetRaceTraitIds(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraitsById.ContainsKey)];
 
-    private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraitIds.Append(car.StrategyTraitId).Concat(car.EngineTraitIds);
+    private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraitIds.Append(car.StrategyCardTraitId).Concat(car.EngineTraitIds);
 
     /// <summary>The total of one bonus over all stats traits of a car that are currently active.</summary>
     public int TraitBonus(int car, string bonus)

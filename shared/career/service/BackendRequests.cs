@@ -136,9 +136,9 @@ public sealed class Statistic { public string StatisticName = ""; public int Val
 public sealed record GetInventoryRequest : BackendRequest<InventoryReply>;
 public sealed class InventoryReply { public List<ItemInstance> Inventory = []; public Dictionary<string, int> VirtualCurrency = []; }
 
-public sealed record GetPlayerSegmentsRequest : BackendRequest<PlayerTagsOrSegmentsReply>;
-public sealed record GetPlayerTagsRequest : BackendRequest<PlayerTagsOrSegmentsReply>;
-public sealed class PlayerTagsOrSegmentsReply { public List<string> Names = []; }
+public sealed record GetPlayerSegmentsRequest : BackendRequest<PlayerCategoriesReply>;
+public sealed record GetPlayerTagsRequest : BackendRequest<PlayerCategoriesReply>;
+public sealed class PlayerCategoriesReply { public List<string> Names = []; }
 
 public sealed record GetPlayerProfileRequest(string? PlayerId = null) : BackendRequest<PlayerProfile>;
 

@@ -6,10 +6,10 @@ namespace Career;
 /// All server functions. Each is declared once, in the interface of its subject. The backend implements it in a class
 /// of the same name, and the game calls it with <c>BackendClient.Send</c>. Add interfaces for new subjects here.
 /// </summary>
-public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, ILeaderboardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticFunctions,
-    ICustomBuiltEngineFunctions, IDilemmaFunctions, IDriverFunctions, ICarEngineFunctions, IWeeklyEventFunctions, IFactoryFunctions, IFriendFunctions,
+public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, ILeaderboardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticItemFunctions,
+    ICustomBuiltEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineUpgradeFunctions, IWeeklyEventFunctions, IFactoryFunctions, IFriendFunctions,
     IGoverningBodyFunctions, IFriendGroupFunctions, ICarPartFunctions, IPostRaceFunctions, IRaceEntryFunctions, IRaceFunctions, IRewardFunctions,
-    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IRaceEngineerFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
+    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IEngineerHiringFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
 
 /// <summary>Sets the name of a server function in requests, if it differs from the method's name.</summary>
 [AttributeUsage(AttributeTargets.Method)]

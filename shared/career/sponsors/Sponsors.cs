@@ -30,8 +30,8 @@ public class SponsorSeriesData
     public string cosmeticID = "";
 
     /// <summary>The money that the sponsor pays, including the headquarters bonus.</summary>
-    public int GetMoney(FrontendBonuses bonuses) => money + bonuses.GetSponsorMoneyBonus();
-    public int GetTokens(FrontendBonuses bonuses) => tokens + bonuses.GetSponsorPaddockBonus();
+    public int GetMoneyAtContractEnd(FrontendBonuses bonuses) => money + bonuses.GetSponsorMoneyBonus();
+    public int GetTokensAtContractEnd(FrontendBonuses bonuses) => tokens + bonuses.GetSponsorPaddockBonus();
 }
 
 public class SponsorTimings { public int tier; public int[] seriesTimes = []; }

@@ -17,8 +17,8 @@ public static class EngineerRules
     {
         var skill = Math.Clamp((engineer?.pitstop ?? 0) / Engineer.MAX_STAT, 0, 1);
         var time = balance.maxPitTime + (balance.minEngineerPitTime - balance.maxPitTime) * skill;
-        var pitStopBonus = bonuses.GetBonus(FrontendBonuses.Type.Faster_Pitstop);
-        return pitStopBonus == 0 ? time : Math.Max(time - 0.1f * pitStopBonus, balance.minimumPitTime);
+        var savedTenthsOfSecond = bonuses.GetBonus(FrontendBonuses.Type.Faster_Pitstop);
+        return savedTenthsOfSecond == 0 ? time : Math.Max(time - 0.1f * savedTenthsOfSecond, balance.minimumPitTime);
     }
 
     /// <summary>Converts the duration of a pit stop to a level from 0 for the slowest to 1 for the fastest.</summary>

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for race engineers: applicants and hiring.</summary>
-public interface IRaceEngineerFunctions
+public interface IEngineerHiringFunctions
 {
     HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request);
     HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request);

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for the team's cosmetics.</summary>
-public interface ICosmeticFunctions
+public interface ICosmeticItemFunctions
 {
     Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics();
     void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request);

@@ -7,7 +7,7 @@ public static class TournamentSchedule
 
     public static TournamentData At(DateTime now)
     {
-        var day = DateCalculator.DayIndex(now);
+        var day = DayAndWeekCalculator.DayIndex(now);
         var (tournamentIndex, dayInTournament) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
         return new()
         {
@@ -19,7 +19,7 @@ public static class TournamentSchedule
     }
 
     /// <summary>When a tournament's countdown begins, which is also the end of the previous tournament.</summary>
-    public static DateTime Start(int tournament) => DateCalculator.GetDayStart(tournament * TotalDays);
+    public static DateTime Start(int tournament) => DayAndWeekCalculator.GetDayStart(tournament * TotalDays);
 
     public static DateTime GetRaceDayStart(int tournament, int day) => Start(tournament).AddDays(CountdownDays + day);
 }

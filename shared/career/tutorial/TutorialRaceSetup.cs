@@ -18,14 +18,14 @@ public class TutorialSimTeamData
 /// </summary>
 public static class TutorialRaceSetup
 {
-    public const int OpponentCount = 9;
+    public const int OpponentTeamCount = 9;
 
     private static readonly int[] Modes = [(int)EngineMode.High, (int)EngineMode.Medium, (int)EngineMode.Low];
 
-    public static TeamRaceStats GetPlayerStats(GameContent content, RaceTeam team, int performance) =>
+    public static TeamRaceStats GetPlayerTeamPerformance(GameContent content, RaceTeam team, int performance) =>
         CreateStats(content, team, [performance, performance], [team.GetReliability(0), team.GetReliability(1)], team.GetPitTime(0));
 
-    public static TeamRaceStats GetOpponentStats(GameContent content, TutorialSimTeamData data)
+    public static TeamRaceStats GetOpponentTeamPerformance(GameContent content, TutorialSimTeamData data)
     {
         var cars = Enumerable.Range(0, 2).Select(i => new RaceCar { Driver = content.Driver(data.team.Drivers[i].ItemId)!, Engine = content.Engine(data.team.Engines[i].ItemId)! }).ToArray();
         return CreateStats(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf], [data.car1Rel, data.car2Rel], data.pitTime);

@@ -81,7 +81,7 @@ public abstract class AIBehaviour
 }
 
 /// <summary>The sets of speed controllers and steering behaviours that most behaviours share.</summary>
-internal static class BehaviourSets
+internal static class AIDrivingPresets
 {
     internal static readonly SpeedManager.Controller[] racingSpeedControllers =
     [

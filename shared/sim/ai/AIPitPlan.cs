@@ -23,7 +23,7 @@ public class AIPitPlan
         public float waterLevel;
         public bool isWetLap;
 
-        internal readonly TreadLapTimeLosses treadLapTimeLosses => new(slickTimeCost, lightTimeCost, heavyTimeCost);
+        internal readonly WrongTreadTimeLosses treadLapTimeLosses => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
     public const int kLapNeverReached = int.MaxValue;
@@ -138,7 +138,7 @@ public class AIPitPlan
         var tread = stint.tyre.GetTread();
         if (mCurrentLap < stint.lapToPitOn)
         {
-            if (!IsOutOfWaterRange(tread, mLapTyreData[mCurrentLap - 1].waterLevel)
+            if (!IsWrongTreadForWater(tread, mLapTyreData[mCurrentLap - 1].waterLevel)
                 || GetBestTreadForNowIncludingPitstop(mCurrentLap, mLapsToLookAhead, stint.tyre) == tread)
                 return;
             stint.lapToPitOn = mCurrentLap;
@@ -187,7 +187,7 @@ public class AIPitPlan
         {
             var time = laps > 1 ? SimMathf.Clamp01((lap + habits.ForecastTimingErrorLaps) / (laps - 1)) : 0f;
             var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ForecastWaterMultiplier);
-            var treadTimeCosts = TreadLapTimeLosses.On(water);
+            var treadTimeCosts = WrongTreadTimeLosses.On(water);
             mLapTyreData.Add(new LapTyreData
             {
                 tread = treadTimeCosts.Best,
@@ -202,7 +202,7 @@ public class AIPitPlan
 
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
-        var treadTimeCosts = default(TreadLapTimeLosses);
+        var treadTimeCosts = default(WrongTreadTimeLosses);
         for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) treadTimeCosts += mLapTyreData[i].treadLapTimeLosses;
         return treadTimeCosts.Best;
     }
@@ -225,7 +225,7 @@ public class AIPitPlan
         var tread = tyre.GetTread();
         for (var i = 0; lap + i < mLapTyreData.Count; i++)
         {
-            if (IsOutOfWaterRange(tread, mLapTyreData[lap + i].waterLevel)
+            if (IsWrongTreadForWater(tread, mLapTyreData[lap + i].waterLevel)
                 && GetBestTreadForNowIncludingPitstop(lap + i, mLapsToLookAhead, tyre) != tread)
                 return i;
         }
@@ -254,13 +254,13 @@ public class AIPitPlan
             case Tread.LightTread: return TyreOption.Intermediates;
         }
 
-        var hasThreeCompounds = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
-        if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.GetForCar(mVehicle).ForecastWaterMultiplier < 1f ? TyreOption.Third : TyreOption.Second;
+        var areThreeCompoundsAvailable = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
+        if (ShouldWaitForRain()) return areThreeCompoundsAvailable && TeamWeatherHabits.GetForCar(mVehicle).ForecastWaterMultiplier < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
             var randomFraction = SimRandomUtility.GetRandom01();
             if (randomFraction < 0.5f) return TyreOption.First;
-            return !hasThreeCompounds || randomFraction < 0.75f ? TyreOption.Second : TyreOption.Third;
+            return !areThreeCompoundsAvailable || randomFraction < 0.75f ? TyreOption.Second : TyreOption.Third;
         }
 
         var position = mVehicle.standingsPosition;
@@ -268,7 +268,7 @@ public class AIPitPlan
 
         var randomNumber = SimRandomUtility.GetRandom01();
         if (position < 16) return randomNumber < 0.5f ? TyreOption.First : TyreOption.Second;
-        if (!hasThreeCompounds) return randomNumber < 0.3f ? TyreOption.First : TyreOption.Second;
+        if (!areThreeCompoundsAvailable) return randomNumber < 0.3f ? TyreOption.First : TyreOption.Second;
         return randomNumber < 0.2f ? TyreOption.First : randomNumber < 0.4f ? TyreOption.Second : TyreOption.Third;
     }
 
@@ -354,7 +354,7 @@ public class AIPitPlan
 
     private Stint? GetStint(int index) => index >= 0 && index < mStints.Count ? mStints[index] : null;
 
-    private bool IsOutOfWaterRange(Tread tread, float water) => tread switch
+    private bool IsWrongTreadForWater(Tread tread, float water) => tread switch
     {
         Tread.Slick => water > mTyreDesignData.slickTreadSurfaceWaterRangeCurvePoint3,
         Tread.LightTread => water > mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint3

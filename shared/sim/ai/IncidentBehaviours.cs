@@ -20,7 +20,7 @@ public class AIInOutLapBehaviour : AIBehaviour
     public override Behaviour behaviourType => Behaviour.InOutLap;
     public override SpeedManager.Controller[] speedControllers => mSpeedControllers;
     public override SteeringManager.Behaviour[] steeringBehaviours =>
-        car.player.isPlayerControlled ? BehaviourSets.racingSteeringBehaviours : mAISteeringBehaviours;
+        car.player.isPlayerControlled ? AIDrivingPresets.racingSteeringBehaviours : mAISteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -62,7 +62,7 @@ public class AIInOutLapBehaviour : AIBehaviour
 public class AICriticalIssueBehaviour : AIRacingBehaviour
 {
     public override Behaviour behaviourType => Behaviour.CriticalIssue;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.slowCarSteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -86,8 +86,8 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
 /// <summary>The behaviour of a car that is out of the race: it leaves the racing line and drives back to the garage.</summary>
 public abstract class AIOutOfRaceBehaviour : AIBehaviour
 {
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
+    public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.slowCarSteeringBehaviours;
 
     public override void OnEnter()
     {

@@ -10,8 +10,8 @@ public class AIRacingBehaviour : AIBehaviour
     internal float mConfortDistanceToVehicleAhead;
 
     public override Behaviour behaviourType => Behaviour.Racing;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
+    public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.racingSteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -86,7 +86,7 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
     private const float mOvertakeAttemptDuration = 8f;
     private const float mMaxOvertakeAttemptDuration = 20f;
     private static readonly SteeringManager.Behaviour[] kSteeringBehaviours =
-        [.. BehaviourSets.racingSteeringBehaviours, SteeringManager.Behaviour.Overtake];
+        [.. AIDrivingPresets.racingSteeringBehaviours, SteeringManager.Behaviour.Overtake];
 
     internal RacingVehicle? mTarget;
 
@@ -131,7 +131,7 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
 public class AIDefendingBehaviour : AIRacingBehaviour
 {
     private static readonly SteeringManager.Behaviour[] kSteeringBehaviours =
-        [.. BehaviourSets.racingSteeringBehaviours, SteeringManager.Behaviour.Blocking];
+        [.. AIDrivingPresets.racingSteeringBehaviours, SteeringManager.Behaviour.Blocking];
 
     internal RacingVehicle? mTarget;
 
@@ -154,8 +154,8 @@ public class AITeamOrderBehaviour : AIBehaviour
     internal float mCooldownTimer;
 
     public override Behaviour behaviourType => Behaviour.TeamOrder;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
+    public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.slowCarSteeringBehaviours;
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
@@ -202,14 +202,14 @@ public class AITeamOrderBehaviour : AIBehaviour
 /// <summary>The behaviour from the start to the end of the first lap, or until the car enters the pits.</summary>
 public class AIRaceStartBehaviour : AIBehaviour
 {
-    private const float kMinAvoidanceSpeed = 10f;
+    private const float kMinMetresPerSecondToAvoidCars = 10f;
     private static readonly SteeringManager.Behaviour[] kSteeringBehaviours = [SteeringManager.Behaviour.RacingLine];
 
     internal int mExitGate;
     internal AvoidanceSteeringBehaviour mAvoidanceSteeringBehaviour = null!;
 
     public override Behaviour behaviourType => Behaviour.RaceStart;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
+    public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.racingSpeedControllers;
     public override SteeringManager.Behaviour[] steeringBehaviours => kSteeringBehaviours;
 
     public override void OnEnter()
@@ -223,7 +223,7 @@ public class AIRaceStartBehaviour : AIBehaviour
     {
         base.SimulationUpdate();
         // Cars don't avoid each other until they have some speed, otherwise they would swerve on the grid.
-        if (!mAvoidanceSteeringBehaviour.mIsActive && car.speed > kMinAvoidanceSpeed)
+        if (!mAvoidanceSteeringBehaviour.mIsActive && car.speed > kMinMetresPerSecondToAvoidCars)
             mAvoidanceSteeringBehaviour.SetActive(true);
     }
 
@@ -248,14 +248,14 @@ public class AIBlueFlagBehaviour : AIBehaviour
 {
     private const float kDurationSeconds = 5f;
     private static readonly SpeedManager.Controller[] kSpeedControllers =
-        [.. BehaviourSets.racingSpeedControllers, SpeedManager.Controller.BlueFlag];
+        [.. AIDrivingPresets.racingSpeedControllers, SpeedManager.Controller.BlueFlag];
 
     internal float mSessionTimeOfLastMessage;
     internal float mBlueFlagStateTimer;
 
     public override Behaviour behaviourType => Behaviour.BlueFlag;
     public override SpeedManager.Controller[] speedControllers => kSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.slowCarSteeringBehaviours;
 
     public static bool IsBlueFlagRequired(RacingVehicle car) => false;
 

@@ -18,8 +18,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
     internal bool mCanOverTake;
 
     public override Behaviour behaviourType => Behaviour.SafetyFlag;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
+    public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.racingSteeringBehaviours;
     public bool isInSafetyTrain => mIsInSafetyTrain;
 
     public override void OnEnter()
@@ -42,7 +42,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
         var gapAsShareOfMaxGap = 1f;
         if (car.race.vehicleManager.safetyVehicle is { } safetyCar
             && safetyCar.mPathController.currentPathType == PathType.Track)
-            gapAsShareOfMaxGap = FollowQueueAndGetShareOfMaxGap(safetyCar);
+            gapAsShareOfMaxGap = FollowQueueAndGetNormalizedGapAhead(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
             * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, gapAsShareOfMaxGap) : SimMathf.Lerp(1.1f, 1.2f, gapAsShareOfMaxGap));
@@ -94,7 +94,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
     private bool isLeader => car.race.sessionManager.GetLeader() == car;
 
     /// <summary>Joins or leaves the queue behind the safety car, and returns the distance to the car ahead, from 0 for close to 1 for far.</summary>
-    private float FollowQueueAndGetShareOfMaxGap(SafetyVehicle safetyCar)
+    private float FollowQueueAndGetNormalizedGapAhead(SafetyVehicle safetyCar)
     {
         var path = car.mPathController;
         var distanceToSafetyCar = path.GetPathDistanceToVehicle(safetyCar);
@@ -149,8 +149,8 @@ public class AISafetyCarBehaviour : AIBehaviour
     internal float mGreenLightTimer;
 
     public override Behaviour behaviourType => Behaviour.SafetyCar;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.safetyCarSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
+    public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.safetyCarSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => AIDrivingPresets.racingSteeringBehaviours;
     public SafetyCarState state => mState;
     public int laps => mLaps;
     public int lapsLength => mLapsLength;

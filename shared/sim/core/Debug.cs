@@ -67,7 +67,7 @@ public static class Debug
     public static void Log(string text) => Internal_Log(DebugLogLevel.Log, text, true);
 
     /// <summary>Logs an interpolated string, which is only built if the line is logged.</summary>
-    public static void Log(ref LogText<NormalLogLevel> text)
+    public static void Log(ref LogInterpolatedStringHandler<NormalLogLevel> text)
     {
         if (text.ShouldBeLogged) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
     }
@@ -81,8 +81,8 @@ public static class Debug
 
     public static void LogWarning(string text) => Internal_Log(DebugLogLevel.Warning, text, true);
 
-    /// <inheritdoc cref="Log(ref LogText{NormalLogLevel})"/>
-    public static void LogWarning(ref LogText<WarningLogLevel> text)
+    /// <inheritdoc cref="Log(ref LogInterpolatedStringHandler{NormalLogLevel})"/>
+    public static void LogWarning(ref LogInterpolatedStringHandler<WarningLogLevel> text)
     {
         if (text.ShouldBeLogged) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
     }
@@ -151,11 +151,11 @@ public readonly struct WarningLogLevel : IHasLogLevel
 
 /// <summary>An interpolated text for the log. It's only built if lines of its level are logged.</summary>
 [InterpolatedStringHandler]
-public ref struct LogText<TLine> where TLine : IHasLogLevel
+public ref struct LogInterpolatedStringHandler<TLine> where TLine : IHasLogLevel
 {
     private DefaultInterpolatedStringHandler _text;
 
-    public LogText(int literalLength, int formattedCount, out bool isLogged)
+    public LogInterpolatedStringHandler(int literalLength, int formattedCount, out bool isLogged)
     {
         ShouldBeLogged = isLogged = Debug.IsLogged(TLine.Level);
         if (isLogged) _text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);

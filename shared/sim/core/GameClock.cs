@@ -12,7 +12,7 @@ public sealed class GameClock : TimeProvider
 
     private TimeSpan _offsetFromSystemClock;
     private DateTimeOffset? _stoppedClockTime;
-    private TimeSpan _elapsedWhenStopped, _totalStoppedTime;
+    private TimeSpan _elapsedTimeAtStop, _totalStoppedTime;
 
     /// <summary>
     /// By how much <see cref="ShiftTime"/> has changed the clock since
@@ -24,7 +24,7 @@ public sealed class GameClock : TimeProvider
     /// How long the clock has been running. The time in which the computer slept
     /// doesn't count, and corrections of the system clock change nothing.
     /// </summary>
-    public TimeSpan Elapsed => TotalManualAdjustment - _totalStoppedTime + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
+    public TimeSpan Elapsed => TotalManualAdjustment - _totalStoppedTime + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedTimeAtStop);
 
     /// <summary>Moves the clock forwards or backwards.</summary>
     public void ShiftTime(TimeSpan by)
@@ -37,7 +37,7 @@ public sealed class GameClock : TimeProvider
     /// <summary>Stops the clock at a given time. From then on, only <see cref="ShiftTime"/> changes it.</summary>
     public void Hold(DateTimeOffset time)
     {
-        if (_stoppedClockTime == null) _elapsedWhenStopped = GetElapsedTime(0);
+        if (_stoppedClockTime == null) _elapsedTimeAtStop = GetElapsedTime(0);
         _stoppedClockTime = time;
     }
 
@@ -46,7 +46,7 @@ public sealed class GameClock : TimeProvider
     {
         if (_stoppedClockTime is not { } timeOnStoppedClock) return;
         _offsetFromSystemClock = timeOnStoppedClock - SystemClock.GetUtcNow();
-        _totalStoppedTime += GetElapsedTime(0) - _elapsedWhenStopped;
+        _totalStoppedTime += GetElapsedTime(0) - _elapsedTimeAtStop;
         _stoppedClockTime = null;
     }
 

@@ -72,8 +72,8 @@ public static class GameConstants
     /// Converts a rating to a value between the worst and the best. Ratings below the
     /// minimum count as the minimum; those above the maximum give values beyond the best.
     /// </summary>
-    public static float GetRatingStat(int inRating, float inWorst, float inBest) =>
-        (inBest - inWorst) * (Math.Max(inRating, minRating) - minRating) / (maxRating - minRating) + inWorst;
+    public static float GetRatingStat(int inRating, float inValueAtMinRating, float inValueAtMaxRating) =>
+        (inValueAtMaxRating - inValueAtMinRating) * (Math.Max(inRating, minRating) - minRating) / (maxRating - minRating) + inValueAtMinRating;
 
     public static float GetTopSpeed(int inRating) => GetRatingStat(inRating, minTopSpeed, maxTopSpeed);
     public static float GetHighSpeedCornering(int inRating) => GetRatingStat(inRating, minHighSpeedCornering, maxHighSpeedCornering);

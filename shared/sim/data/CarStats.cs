@@ -107,16 +107,16 @@ public class CarStats
     }
 
     /// <summary>Multiplies all stats by a factor. The weights decide how strongly the factor affects each stat.</summary>
-    public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inTimeCostScalars)
+    public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inStatWeights)
     {
         const float defaultStatWeighting = 1.1f;
-        var statWeightings = inTimeCostScalars;
-        topSpeed *= ApplyStatWeighting(inValue, statWeightings?.topSpeedTimeCostScalar ?? defaultStatWeighting);
-        acceleration *= ApplyStatWeighting(inValue, statWeightings?.accelerationTimeCostScalar ?? defaultStatWeighting);
-        braking *= ApplyStatWeighting(inValue, statWeightings?.decelerationTimeCostScalar ?? defaultStatWeighting);
-        highSpeedCorners *= ApplyStatWeighting(inValue, statWeightings?.highSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
-        mediumSpeedCorners *= ApplyStatWeighting(inValue, statWeightings?.mediumSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
-        lowSpeedCorners *= ApplyStatWeighting(inValue, statWeightings?.lowSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        var statWeights = inStatWeights;
+        topSpeed *= ApplyStatWeighting(inValue, statWeights?.topSpeedTimeCostScalar ?? defaultStatWeighting);
+        acceleration *= ApplyStatWeighting(inValue, statWeights?.accelerationTimeCostScalar ?? defaultStatWeighting);
+        braking *= ApplyStatWeighting(inValue, statWeights?.decelerationTimeCostScalar ?? defaultStatWeighting);
+        highSpeedCorners *= ApplyStatWeighting(inValue, statWeights?.highSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        mediumSpeedCorners *= ApplyStatWeighting(inValue, statWeights?.mediumSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        lowSpeedCorners *= ApplyStatWeighting(inValue, statWeights?.lowSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
         return this;
     }
 

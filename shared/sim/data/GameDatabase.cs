@@ -61,13 +61,13 @@ public class GameDatabase
     /// <summary>Decides which computer teams make mistakes: the higher the tier, the fewer.</summary>
     private static void AssignMistakeFrequencies(List<Team> teams, int botCount, int tier)
     {
-        var (faultlessTeamShare, occasionalMistakeTeamShare, _) = GameUtility.GetBotDestribution(tier);
-        var faultlessTeamCount = SimMathf.CeilToInt(faultlessTeamShare * botCount);
-        var occasionalMistakeTeamCount = SimMathf.CeilToInt(occasionalMistakeTeamShare * botCount);
+        var (teamShareWithoutMistakes, teamShareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
+        var teamCountWithoutMistakes = SimMathf.CeilToInt(teamShareWithoutMistakes * botCount);
+        var teamCountWithSomeMistakes = SimMathf.CeilToInt(teamShareWithSomeMistakes * botCount);
         foreach (var team in teams)
         {
-            team.strategyType = !team.isBot || faultlessTeamCount-- > 0 ? Team.StrategyType.NoMistakes
-                : occasionalMistakeTeamCount-- > 0 ? Team.StrategyType.SomeMistakes
+            team.strategyType = !team.isBot || teamCountWithoutMistakes-- > 0 ? Team.StrategyType.NoMistakes
+                : teamCountWithSomeMistakes-- > 0 ? Team.StrategyType.SomeMistakes
                 : Team.StrategyType.LotsOfMistakes;
         }
     }

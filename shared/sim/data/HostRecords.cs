@@ -83,10 +83,10 @@ public class PWFRaceDetails
     /// <summary>The length of the race, as the number of a <see cref="RaceSessionLength"/>.</summary>
     public short raceLength;
 
-    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherSetup, int inRaceLengthOption)
+    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherOption, int inRaceLengthOption)
     {
         (mysteryTrack, circuitName, circuitLayout) = (inMysteryTrack, (short)inCircuitNumber, (short)inCircuitLayout);
-        (weatherSetup, raceLength) = ((short)inWeatherSetup, (short)inRaceLengthOption);
+        (weatherSetup, raceLength) = ((short)inWeatherOption, (short)inRaceLengthOption);
         return this;
     }
 }

@@ -22,7 +22,7 @@ public readonly record struct OfferedTyreCompounds(Compound First, Compound Seco
         _ => First,
     };
 
-    public TyreOption GetOption(Compound compound) => compound switch
+    public TyreOption FindTyreOptionWithCompound(Compound compound) => compound switch
     {
         Compound.Intermediate => TyreOption.Intermediates,
         Compound.Wet => TyreOption.Wets,

@@ -130,15 +130,15 @@ public sealed class TeamGenerator(int seed)
             car2QualifyingPower = Power(team.Car2Stats, team.Driver2Stats!),
         }).ToArray();
 
-        var cars = records.SelectMany(record => new[] { (Record: record, Car: 1), (Record: record, Car: 2) })
+        var qualifyingOrder = records.SelectMany(record => new[] { (Record: record, Car: 1), (Record: record, Car: 2) })
             .Select(car => (car.Record, car.Car, Power: car.Car == 1 ? car.Record.car1QualifyingPower : car.Record.car2QualifyingPower))
             .Select(car => (car.Record, car.Car, Rank: Rank(car.Power)))
             .OrderByDescending(car => car.Rank)
             .ToList();
-        for (var i = 0; i < cars.Count; i++)
+        for (var i = 0; i < qualifyingOrder.Count; i++)
         {
-            if (cars[i].Car == 1) cars[i].Record.car1QualifyingPosition = (short)(i + 1);
-            else cars[i].Record.car2QualifyingPosition = (short)(i + 1);
+            if (qualifyingOrder[i].Car == 1) qualifyingOrder[i].Record.car1QualifyingPosition = (short)(i + 1);
+            else qualifyingOrder[i].Record.car2QualifyingPosition = (short)(i + 1);
         }
         return records;
 

@@ -12,7 +12,7 @@ public sealed record RaceDefinition(
     /// <summary>The index in <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 for a dry race.</summary>
     public int WeatherCurve { get; init; } = -1;
 
-    public string RuleSet { get; init; } = RaceBalancingValues.StandardRules;
+    public string RuleSet { get; init; } = RaceBalancingValues.StandardRuleSetName;
 
     /// <summary>The number of laps; null to derive it from the race length.</summary>
     public int? Laps { get; init; }
@@ -24,7 +24,7 @@ public sealed record RaceDefinition(
 /// </summary>
 public static partial class RaceBalancingValues
 {
-    public const string StandardRules = "Standard";
+    public const string StandardRuleSetName = "Standard";
 
     private const string RaceTraitsFile = "RaceTraitsRedisData.json";
 
@@ -155,13 +155,13 @@ public static partial class RaceBalancingValues
     }
 
     /// <summary>Joins the race traits of cards with those that only computer teams have.</summary>
-    public static byte[] AddComputerTeamTraits(byte[] cardTraitsJson) => AllRaceTraitsJsonCache.GetValue(cardTraitsJson, CombineWithComputerTeamTraits);
+    public static byte[] AddComputerTeamTraits(byte[] raceTraitsJson) => AllRaceTraitsJsonCache.GetValue(raceTraitsJson, CombineWithComputerTeamTraits);
 
     private static readonly ConditionalWeakTable<byte[], byte[]> AllRaceTraitsJsonCache = [];
 
-    private static byte[] CombineWithComputerTeamTraits(byte[] cardTraitsJson) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
+    private static byte[] CombineWithComputerTeamTraits(byte[] raceTraitsJson) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
         [
-            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(cardTraitsJson, Json.Options)!,
+            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(raceTraitsJson, Json.Options)!,
             .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
         ],
         Json.Options);

@@ -14,12 +14,12 @@ public static class OvertakeDirector
     {
         if (IsAttackerLetThrough(inAttackVehicle, inDefendVehicle) || IsUnableToDefend(inAttackVehicle, inDefendVehicle)) return true;
 
-        var attackPoints = CalculateOvertakeStrength(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
-        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attackPoints += 200;
-        var defencePoints = CalculateOvertakeStrength(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
+        var attackStrength = CalculateOvertakeStrength(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
+        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attackStrength += 200;
+        var defenceStrength = CalculateOvertakeStrength(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
 
-        var attackRoll = SimRandomUtility.GetRandom(1, attackPoints);
-        return SimRandomUtility.GetRandom(1, defencePoints) < attackRoll;
+        var attackRoll = SimRandomUtility.GetRandom(1, attackStrength);
+        return SimRandomUtility.GetRandom(1, defenceStrength) < attackRoll;
     }
 
     private static bool IsAttackerLetThrough(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle) =>

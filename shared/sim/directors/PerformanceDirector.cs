@@ -6,7 +6,7 @@ namespace VLTShared;
 /// </summary>
 public class PerformanceDirector
 {
-    private static readonly float[] LapTimeLossesInSeconds = [2.5f, 5, 7.5f, 10, 12.5f, 15, 17.5f, 20, 22.5f];
+    private static readonly float[] SlowdownStepsInSecondsPerLap = [2.5f, 5, 7.5f, 10, 12.5f, 15, 17.5f, 20, 22.5f];
 
     private DriverStats? mHighestDriverStats;
     private DriverStats? mLowestDriverStats;
@@ -105,7 +105,7 @@ public class PerformanceDirector
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var statsBuffer = new CarStats();
-        foreach (var timeCost in LapTimeLossesInSeconds)
+        foreach (var timeCost in SlowdownStepsInSecondsPerLap)
         {
             CalculatePerformancScalarForTimeImpact(
                 mAverageCarStats, circuit, timeCost, statsBuffer, out var success, out var factor);
@@ -118,10 +118,10 @@ public class PerformanceDirector
 
     /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inSecondsLostPerLap"/> seconds.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inSecondsLostPerLap,
-        CarStats outScaledStats, out bool outIsFactorFound, out float outCarStatsFactor)
+        CarStats outScaledStats, out bool outIsFactorFound, out float outSlowdownFactor)
     {
         outIsFactorFound = false;
-        outCarStatsFactor = 1;
+        outSlowdownFactor = 1;
 
         var baseLapTime = EstimateLapTime(inStats, inCircuit);
         var speedReductionShare = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inSecondsLostPerLap));
@@ -149,9 +149,9 @@ public class PerformanceDirector
         }
 
         outIsFactorFound = true;
-        outCarStatsFactor = factor;
+        outSlowdownFactor = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var lapTimeError = EstimateLapTimeWithScaledStats(inStats, outScaledStats, inCircuit, speedReductionShare, factor) - baseLapTime - inSecondsLostPerLap;
+        var lapTimeError = EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, speedReductionShare, factor) - baseLapTime - inSecondsLostPerLap;
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inSecondsLostPerLap:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
@@ -160,19 +160,19 @@ public class PerformanceDirector
     /// a given time. Returns false if the estimate hasn't changed.
     /// </summary>
     public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit,
-        float inSecondsLostPerLap, float inSpeedReductionShare, float inBaseLapTime, ref float carStatsFactor, ref float estimatedLapTime, out float outLapTimeError)
+        float inSecondsLostPerLap, float inSpeedReductionShare, float inBaseLapTime, ref float slowdownFactor, ref float estimatedLapTime, out float outLapTimeError)
     {
-        var previousCarStatsFactor = carStatsFactor;
-        carStatsFactor = estimatedLapTime != inBaseLapTime ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousCarStatsFactor - 1) + 1 : inSecondsLostPerLap > 0 ? 2 : -2;
-        estimatedLapTime = EstimateLapTimeWithScaledStats(inStats, outScaledStats, inCircuit, inSpeedReductionShare, carStatsFactor);
+        var previousSlowdownFactor = slowdownFactor;
+        slowdownFactor = estimatedLapTime != inBaseLapTime ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1 : inSecondsLostPerLap > 0 ? 2 : -2;
+        estimatedLapTime = EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, inSpeedReductionShare, slowdownFactor);
         outLapTimeError = inBaseLapTime + inSecondsLostPerLap - estimatedLapTime;
-        return carStatsFactor != previousCarStatsFactor;
+        return slowdownFactor != previousSlowdownFactor;
     }
 
-    private static float EstimateLapTimeWithScaledStats(
-        CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit, float inSpeedReductionShare, float inCarStatsFactor)
+    private static float EstimateLapTimeOfSlowedCar(
+        CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit, float inSpeedReductionShare, float inSlowdownFactor)
     {
-        var scale = inCarStatsFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReductionShare) / inCarStatsFactor));
+        var scale = inSlowdownFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReductionShare) / inSlowdownFactor));
         outScaledStats.Copy(inStats);
         outScaledStats.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         return EstimateLapTime(outScaledStats, inCircuit);

@@ -44,10 +44,10 @@ public class TeamModeDirector
         var lapCount = RaceManager.instance.sessionManager.lapCount;
         if (mMode != RunMode.Teams2 || lapCount < 4) return;
 
-        var maxVotesPerTeamGroup = (lapCount - 2) / 2;
-        Debug.Log($"TeamModeDirector - Generating {maxVotesPerTeamGroup} votes for each team - teams count - {mTeams.Count}");
-        var redVotes = mTeams[TeamType.Red].GenerateVotes(maxVotesPerTeamGroup, true);
-        var blueVotes = mTeams[TeamType.Blue].GenerateVotes(maxVotesPerTeamGroup, true);
+        var maxVotesPerSide = (lapCount - 2) / 2;
+        Debug.Log($"TeamModeDirector - Generating {maxVotesPerSide} votes for each team - teams count - {mTeams.Count}");
+        var redVotes = mTeams[TeamType.Red].GenerateVotes(maxVotesPerSide, true);
+        var blueVotes = mTeams[TeamType.Blue].GenerateVotes(maxVotesPerSide, true);
 
         // Schedules one vote for each side every two laps, until the race is nearly over or one
         // side has no votes left. In a vote, a player chooses a car of another team on his side.
@@ -55,12 +55,12 @@ public class TeamModeDirector
         {
             var startLap = 2 + 2 * votePairIndex;
             if (startLap + 1 >= lapCount - 1) break;
-            ScheduleVoteByPlayer(redVotes[votePairIndex], 2 * votePairIndex, startLap);
-            ScheduleVoteByPlayer(blueVotes[votePairIndex], 2 * votePairIndex + 1, startLap);
+            ScheduleBoostVote(redVotes[votePairIndex], 2 * votePairIndex, startLap);
+            ScheduleBoostVote(blueVotes[votePairIndex], 2 * votePairIndex + 1, startLap);
         }
     }
 
-    private void ScheduleVoteByPlayer(DriverVoteEvent inVote, int inID, int inStartLap)
+    private void ScheduleBoostVote(DriverVoteEvent inVote, int inID, int inStartLap)
     {
         inVote.Setup((short)inID, (short)inStartLap, (short)(inStartLap + 1), (short)(inStartLap + 1));
         mVotes.Add(inVote);

@@ -296,8 +296,8 @@ public static partial class SimMathf
         SmoothDamp(
             current, current + DeltaAngle(current, target), ref currentVelocity, secondsToTarget, maxSpeed, deltaTime);
 
-    public static double Barycentric(double value1, double value2, double value3, double amount1, double amount2) =>
-        value1 + (value2 - value1) * amount1 + (value3 - value1) * amount2;
+    public static double Barycentric(double value1, double value2, double value3, double weight2, double weight3) =>
+        value1 + (value2 - value1) * weight2 + (value3 - value1) * weight3;
 
     public static double CatmullRom(double value1, double value2, double value3, double value4, double amount)
     {

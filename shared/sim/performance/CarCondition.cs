@@ -112,9 +112,9 @@ public class CarCondition : PerformanceImpact
         }
 
         var data = mCarConditionDesignData;
-        var redZoneConditionLoss = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
-        var greenZoneConditionLoss = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
-        var loss = distanceShareInRedZone * redZoneConditionLoss + (1 - distanceShareInRedZone) * greenZoneConditionLoss;
+        var lossAtLowCondition = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
+        var lossAtGoodCondition = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
+        var loss = distanceShareInRedZone * lossAtLowCondition + (1 - distanceShareInRedZone) * lossAtGoodCondition;
         ReduceCarCondition(loss * (1 + DesignData.instance.trackLayoutDesignData.TrackData.realibilityTickRate));
         mRedZoneDistanceSinceLastConditionUpdate = 0;
     }

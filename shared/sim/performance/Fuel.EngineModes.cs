@@ -51,14 +51,14 @@ public partial class Fuel
         engineModeData = data;
         mEngineModeFuelBurnRate = data.fuelBurnRate;
         mEnginePerformance = data.performance;
-        UpdateEngineModeTimeLoss();
+        UpdateLapTimeCostOfEngineMode();
         mVehicle.analytics?.OnEngineMode(inEngineMode);
     }
 
     private bool IsUnlocked(EngineMode inEngineMode) =>
         (int)inEngineMode is >= 0 and < (int)EngineMode.Count && isEngineModeUnlocked[(int)inEngineMode];
 
-    private void UpdateEngineModeTimeLoss()
+    private void UpdateLapTimeCostOfEngineMode()
     {
         ClearTimeCost();
         // A car that is more than three laps short of fuel gets no benefit from stronger engine modes.
@@ -94,8 +94,8 @@ public partial class Fuel
     public float GetFuelBurnRate(EngineMode inEngineMode)
     {
         if (mVehicle.ERSController.isInExperimentalHybrid) return 0;
-        var burnRate = mFuelDesignData.engineModes.GetEngineModeData(inEngineMode)?.fuelBurnRate ?? 1;
-        return Math.Max(ApplyFuelSavings(burnRate - mBurnRateReduction), 0.01f);
+        var burnRateFactor = mFuelDesignData.engineModes.GetEngineModeData(inEngineMode)?.fuelBurnRate ?? 1;
+        return Math.Max(ApplyFuelSavings(burnRateFactor - mBurnRateReduction), 0.01f);
     }
 
     private float ApplyFuelSavings(float inBurnRate)
@@ -108,11 +108,11 @@ public partial class Fuel
         return inBurnRate;
     }
 
-    public EngineMode GetBestEngineModeForFuelRecovery() => ChooseEngineMode(burnRate => -burnRate);
+    public EngineMode GetBestEngineModeForFuelRecovery() => ChooseEngineMode(burnRateFactor => -burnRateFactor);
 
-    public EngineMode GetHighestEngineMode() => ChooseEngineMode(burnRate => burnRate);
+    public EngineMode GetHighestEngineMode() => ChooseEngineMode(burnRateFactor => burnRateFactor);
 
-    public EngineMode GetMediumMode() => ChooseEngineMode(burnRate => -Math.Abs(burnRate - 1));
+    public EngineMode GetMediumMode() => ChooseEngineMode(burnRateFactor => -Math.Abs(burnRateFactor - 1));
 
     /// <summary>The unlocked engine mode whose burn rate has the highest score; the first one if several have it.</summary>
     private EngineMode ChooseEngineMode(Func<float, float> getBurnRateScore)

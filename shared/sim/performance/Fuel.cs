@@ -30,8 +30,8 @@ public partial class Fuel : PerformanceImpact
         mIsEngineModeLocked = false;
 
         SetTankCapacity();
-        mScaledTimeCostPerLap = GetTimeCostOfFuelForOneLap();
-        mBurnRateReduction = mFuelDesignData.GetBurnRateReduction(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
+        mScaledTimeCostPerLap = GetLapTimeCostOfFuelWeight();
+        mBurnRateReduction = mFuelDesignData.GetFuelSavedPerLap(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
         UnlockEngineModes();
     }
 
@@ -52,7 +52,7 @@ public partial class Fuel : PerformanceImpact
     /// How much time one lap's fuel costs the car by its weight.
     /// It is more on longer laps, because they need more fuel.
     /// </summary>
-    private float GetTimeCostOfFuelForOneLap()
+    private float GetLapTimeCostOfFuelWeight()
     {
         var cost = mFuelDesignData.timeCostPerLapOfFuel;
         if (mSession.eventDetails is not { } details) return cost;
@@ -64,7 +64,7 @@ public partial class Fuel : PerformanceImpact
         base.SimulationUpdate(inDeltaTime);
         BurnFuel();
         UpdateEngineModeLock();
-        UpdateEngineModeTimeLoss();
+        UpdateLapTimeCostOfEngineMode();
 
         if (!mVehicle.timer.hasSeenChequeredFlag && IsOutOfFuel() && !mVehicle.pathState.IsInPitlaneArea())
         {

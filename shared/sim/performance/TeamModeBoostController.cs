@@ -18,15 +18,15 @@ public class TeamModeBoostController
     public void Start(RacingVehicle inVehicle)
     {
         mVehicle = inVehicle;
-        mMode = IsTeamRace() ? Mode.Inactive : Mode.Disabled;
+        mMode = IsTeamModeActive() ? Mode.Inactive : Mode.Disabled;
     }
 
-    private static bool IsTeamRace() =>
+    private static bool IsTeamModeActive() =>
         RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.TeamMode_2Teams);
 
     public void SetupBoostActivationLap(int inLap)
     {
-        if (IsTeamRace()) mActivationLap = inLap;
+        if (IsTeamModeActive()) mActivationLap = inLap;
     }
 
     public void SetMode(Mode inMode)

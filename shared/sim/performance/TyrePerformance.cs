@@ -90,7 +90,7 @@ public class TyrePerformance : PerformanceImpact
     }
 
     /// <summary>The best tread for the next three laps.</summary>
-    public TyreSet.Tread GetTreadWithLeastTimeCost() => TreadLapTimeLosses.GetBestTreadForLaps(Math.Min(3, mSession.GetLapsRemaining()),
+    public TyreSet.Tread GetTreadWithLeastTimeCost() => WrongTreadTimeLosses.GetBestTreadForLaps(Math.Min(3, mSession.GetLapsRemaining()),
         mSession.GetNormalizedSessionTime(), mSession.lapCount, mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime);
 }
 

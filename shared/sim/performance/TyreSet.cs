@@ -165,7 +165,7 @@ public class TyreSetPerformanceRange
         RaceManager.instance.sessionManager.eventDetails.circuit.trackLengthMiles);
 
     /// <summary>Sets how far a car drives in this part of the tyres' life, in metres.</summary>
-    public void SetRangeLength(float inMaxDistance) => mMaxDistance = inMaxDistance;
+    public void SetMaxDistance(float inLengthInMetres) => mMaxDistance = inLengthInMetres;
 
     public void SetTimeCost(float inSecondsLostPerLap) => mTimeCost = inSecondsLostPerLap;
 }

@@ -10,7 +10,7 @@ namespace VLTShared;
 public static class PitStopTimeCost
 {
     /// <summary>How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.</summary>
-    private const float SecondsFromBestToAverageLap = 21;
+    private const float TypicalLapTimeGapToBestCar = 21;
 
     /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
     private const float PitBoxBrakingLossSeconds = 0.9f;
@@ -19,7 +19,7 @@ public static class PitStopTimeCost
     private const int GatesBetweenBrakingAndCorner = 2;
 
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
-    private const float BrakingEffortInCorners = 0.2f;
+    private const float AvailableBrakingShareInCorners = 0.2f;
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
 
@@ -46,11 +46,11 @@ public static class PitStopTimeCost
     {
         var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
         var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
-        var car = GetAverageCarStats(circuit);
+        var car = CalculateTypicalCarStats(circuit);
         PathData.Gate[] lap = [.. track.gates.Skip(entry), .. track.gates.Take(entry)];
         var laps = GetRoadStretches([.. lap, .. lap], car);
         var arrivalSpeed = CalculateTimeAndEndSpeed(laps[..lap.Length], car, car.topSpeed).Speed;
-        var trackSeconds = CalculateTimeAndEndSpeed(laps[lap.Length..], car, arrivalSpeed).Seconds;
+        var lapSecondsWithoutPitStop = CalculateTimeAndEndSpeed(laps[lap.Length..], car, arrivalSpeed).Seconds;
 
         List<RoadStretch> pitLaneStretches = [.. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
         var distanceAlongPitExit = 0f;
@@ -63,19 +63,19 @@ public static class PitStopTimeCost
         var pitLaneTimeAndEndSpeed = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
         // Calculates the rest of the lap, after the pit exit, separately. Otherwise, the car would already brake in
         // the exit for the first corner on the track. In a race, it only does so once it is back on the track.
-        var secondsToNextEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneTimeAndEndSpeed.Speed).Seconds;
+        var secondsToNextPitEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneTimeAndEndSpeed.Speed).Seconds;
         var stopAndRestartSeconds = PitBoxBrakingLossSeconds + limit / (2 * car.acceleration);
-        return (limit, Math.Max(0, pitLaneTimeAndEndSpeed.Seconds + stopAndRestartSeconds + secondsToNextEntry - trackSeconds), stopAndRestartSeconds);
+        return (limit, Math.Max(0, pitLaneTimeAndEndSpeed.Seconds + stopAndRestartSeconds + secondsToNextPitEntry - lapSecondsWithoutPitStop), stopAndRestartSeconds);
     }
 
-    private static CarStats GetAverageCarStats(CircuitScene circuit)
+    private static CarStats CalculateTypicalCarStats(CircuitScene circuit)
     {
         var (best, averageCarStats) = (DesignData.instance.carStatsData, new CarStats());
         PerformanceDirector.CalculatePerformancScalarForTimeImpact(new()
         {
             topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
             lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
-        }, circuit, SecondsFromBestToAverageLap, averageCarStats, out _, out _);
+        }, circuit, TypicalLapTimeGapToBestCar, averageCarStats, out _, out _);
         return averageCarStats;
     }
 
@@ -88,7 +88,7 @@ public static class PitStopTimeCost
         for (var i = 0; i < gates.Count; i++)
         {
             if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
-            if (FindCornerAhead(1) != null) braking = car.braking * BrakingEffortInCorners;
+            if (FindCornerAhead(1) != null) braking = car.braking * AvailableBrakingShareInCorners;
             if (FindCornerAhead(GatesBetweenBrakingAndCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));
 

@@ -27,8 +27,8 @@ public class QualifyingManager : IQualifyingManager
                 Debug.Log($"[Generating Qualifying Results] Team is null for player ID {player.playerPlayfabID}");
                 throw new InvalidDataException($"No team of this race belongs to the qualifying record of player '{player.playerPlayfabID}'.");
             }
-            PlaceCar(team, 0, player.car1QualifyingPosition);
-            PlaceCar(team, 1, player.car2QualifyingPosition);
+            SetQualifyingPlace(team, 0, player.car1QualifyingPosition);
+            SetQualifyingPlace(team, 1, player.car2QualifyingPosition);
         }
     }
 
@@ -51,7 +51,7 @@ public class QualifyingManager : IQualifyingManager
         return -1;
     }
 
-    private void PlaceCar(Team team, int driver, int position)
+    private void SetQualifyingPlace(Team team, int driver, int position)
     {
         if (position < 1 || position > mQualifyingResults.Length)
             throw new InvalidDataException($"Grid position {position} of player '{team.playfabID}' is not on the grid.");

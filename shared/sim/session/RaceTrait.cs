@@ -22,11 +22,11 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     {
         outIsActive = false;
         if (mToggleBonuses == null) return false;
-        foreach (var pair in mToggleBonuses)
+        foreach (var bonusAndValue in mToggleBonuses)
         {
-            if (pair.first != inBonus) continue;
+            if (bonusAndValue.first != inBonus) continue;
             if (!IsAllConditionsMet(inVehicle)) return false;
-            outIsActive = pair.second;
+            outIsActive = bonusAndValue.second;
             return true;
         }
         return false;
@@ -36,11 +36,11 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     {
         outValue = 0;
         if (mModifierBonuses == null) return false;
-        foreach (var pair in mModifierBonuses)
+        foreach (var bonusAndValue in mModifierBonuses)
         {
-            if (pair.first != inBonus) continue;
+            if (bonusAndValue.first != inBonus) continue;
             if (!IsAllConditionsMet(inVehicle)) return false;
-            outValue = pair.second;
+            outValue = bonusAndValue.second;
             return true;
         }
         return false;

@@ -95,15 +95,15 @@ public class RaceTraitShared
     private static bool TryParse<T>(string inName, out T outValue) where T : struct, Enum =>
         Enum.TryParse(inName, out outValue) && Enum.IsDefined(outValue) && outValue.ToString() == inName && inName != "Count";
 
-    public bool HasToggleBonus(TraitBonus inBonus) => mToggleBonuses?.Exists(pair => pair.first == inBonus) == true;
+    public bool HasToggleBonus(TraitBonus inBonus) => mToggleBonuses?.Exists(bonusAndValue => bonusAndValue.first == inBonus) == true;
 
-    public bool HasModifierBonus(TraitBonus inBonus) => mModifierBonuses?.Exists(pair => pair.first == inBonus) == true;
+    public bool HasModifierBonus(TraitBonus inBonus) => mModifierBonuses?.Exists(bonusAndValue => bonusAndValue.first == inBonus) == true;
 
     public List<TraitBonus> FetchAllAffectedBonusTypes()
     {
         var bonuses = new List<TraitBonus>();
-        foreach (var pair in mModifierBonuses ?? []) Add(pair.first);
-        foreach (var pair in mToggleBonuses ?? []) Add(pair.first);
+        foreach (var bonusAndValue in mModifierBonuses ?? []) Add(bonusAndValue.first);
+        foreach (var bonusAndValue in mToggleBonuses ?? []) Add(bonusAndValue.first);
         return bonuses;
 
         void Add(TraitBonus inBonus)

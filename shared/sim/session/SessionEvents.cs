@@ -11,7 +11,7 @@ public class SessionEvents
     public enum PointsType { Weather, Tyre, DrivingStyle, EngineMode, AIBehaviourType, ClosestVehiclesPressure, Count }
 
     private const int kPointsTypeCount = (int)PointsType.Count;
-    private const float kMistakeRiskChangeOffTrack = -0.1f;
+    private const float kMistakeRiskChangeInPits = -0.1f;
     private const float mSpinOutPointsLimit = 1000f;
     private const float mLockUpPointsLimit = 400f;
 
@@ -65,8 +65,8 @@ public class SessionEvents
         var isCarOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
         var weather = GetPointsForWeatherType(mVehicle.race.sessionManager.currentSessionWeather);
         var tyre = GetMistakeRiskFromTyres();
-        var style = isCarOnTrack ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode) : kMistakeRiskChangeOffTrack;
-        var engine = isCarOnTrack ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode) : kMistakeRiskChangeOffTrack;
+        var style = isCarOnTrack ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode) : kMistakeRiskChangeInPits;
+        var engine = isCarOnTrack ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode) : kMistakeRiskChangeInPits;
         var behaviour = GetMistakeRiskFromCarBehaviour(mVehicle.mBehaviourManager.currentBehaviourType);
         var riskFromRivalPressure = GetMistakeRiskFromRivalPressure(isCarOnTrack);
 

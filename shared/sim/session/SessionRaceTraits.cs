@@ -24,8 +24,8 @@ public abstract class SessionRaceTraitsShared
     {
         var sum = 0f;
         foreach (var trait in mTraitCache)
-            foreach (var pair in trait.modifierBonuses ?? [])
-                if (pair.first == inBonus) sum += pair.second;
+            foreach (var bonusAndValue in trait.modifierBonuses ?? [])
+                if (bonusAndValue.first == inBonus) sum += bonusAndValue.second;
         return sum;
     }
 
@@ -186,16 +186,16 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     protected override void OnModifierCalculated(RaceTraitShared.TraitBonus inBonus)
     {
         var value = mModifierValueCache[(int)inBonus];
-        if (ToDriverStatType(inBonus, RaceTraitShared.TraitBonus.OR) is { } own)
+        if (ToDriverStatType(inBonus, RaceTraitShared.TraitBonus.OR) is { } ownStatType)
         {
-            AddToDriverStat(own, value);
+            AddToDriverStat(ownStatType, value);
         }
-        else if (ToDriverStatType(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStat)
+        else if (ToDriverStatType(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStatType)
         {
             // Looks for the team-mate again if he hasn't been found yet, because
             // a team's second car doesn't exist when its first car starts.
             mTeamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
-            mTeamMate?.raceTraits.SetBonusFromTeamMate(teamMateStat, value);
+            mTeamMate?.raceTraits.SetBonusFromTeamMate(teamMateStatType, value);
         }
     }
 
@@ -206,8 +206,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         mHasNewBonusesFromTeamMate = true;
     }
 
-    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus driverBonusRangeStart) =>
-        (inBonus - driverBonusRangeStart) switch
+    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstDriverStatBonus) =>
+        (inBonus - firstDriverStatBonus) switch
         {
             0 => DriverStats.Type.Overall,
             1 => DriverStats.Type.Overtaking,

@@ -85,7 +85,7 @@ public partial class SessionStrategy
         return true;
     }
 
-    public void OrderStrategy(EngineMode inEngineMode, DrivingStyle inDrivingStyle, TeamOrders inTeamOrders)
+    public void SetDriverOrders(EngineMode inEngineMode, DrivingStyle inDrivingStyle, TeamOrders inTeamOrders)
     {
         mVehicle.performance.fuel.SetEngineMode(inEngineMode, false);
         mVehicle.performance.drivingStyle.SetDrivingStyle(inDrivingStyle);
@@ -110,7 +110,7 @@ public partial class SessionStrategy
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
         if (mVehicle.timer.stops > own.Stops) mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
-        OrderStrategy(own.Engine, own.Style, mTeamOrders);
+        SetDriverOrders(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }
 }

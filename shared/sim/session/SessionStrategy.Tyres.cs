@@ -92,11 +92,11 @@ public partial class SessionStrategy
     public void SetChassisTyreImpact()
     {
         var data = DesignData.instance.carChassis;
-        var neutralTyreWearEfficiency = data.neutralTyreRatingInChampionship;
-        var tyreWearEfficiency = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
-        mTyreWearLapCountChassisImpact = tyreWearEfficiency > neutralTyreWearEfficiency
-            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(tyreWearEfficiency, 1, neutralTyreWearEfficiency))
-            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(tyreWearEfficiency, neutralTyreWearEfficiency, 0));
+        var neutralTyreSavingRating = data.neutralTyreRatingInChampionship;
+        var tyreSavingRating = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
+        mTyreWearLapCountChassisImpact = tyreSavingRating > neutralTyreSavingRating
+            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(tyreSavingRating, 1, neutralTyreSavingRating))
+            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(tyreSavingRating, neutralTyreSavingRating, 0));
     }
 
     public float CalculateLapCostTemperature(TyreSet.Compound inCompound)

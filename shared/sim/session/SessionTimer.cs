@@ -39,7 +39,7 @@ public class SessionTimer
     }
 
     public const int sectorCount = 3;
-    private const int kMaxGatesPerStep = 10;
+    private const int kMaxTrackGatesPassedPerStep = 10;
 
     internal RacingVehicle mVehicle = null!;
     public readonly List<LapData> lapData = [];
@@ -180,7 +180,7 @@ public class SessionTimer
         if (!hasCrossedStartLine || hasSeenChequeredFlag || mVehicle.mBehaviourManager.isOutOfRace) return;
 
         sessionDistanceTraveled++;
-        if (++mDistanceTraveledUpdateThisFrame > kMaxGatesPerStep)
+        if (++mDistanceTraveledUpdateThisFrame > kMaxTrackGatesPassedPerStep)
             Debug.LogWarning($"Distance travelled has been updated an unexpected amount this frame. {mDistanceTraveledUpdateThisFrame} times.");
     }
 
@@ -259,17 +259,17 @@ public class SessionTimer
             : SectorStatus.DriverFastest;
     }
 
-    public float GetGapToPosition(int targetPosition) =>
-        FindCarAtPlace(targetPosition) is { } target ? mGapToLeader - target.timer.mGapToLeader : 0f;
+    public float GetGapToPosition(int standingsPlace) =>
+        FindCarAtPlace(standingsPlace) is { } target ? mGapToLeader - target.timer.mGapToLeader : 0f;
 
-    public float GetSectorDeltaToPosition(int targetPosition)
+    public float GetSectorDeltaToPosition(int standingsPlace)
     {
         var hasFirstSectorTime = !SimMathf.ApproximatelyZero(currentLap.sector[0]);
         if (!isRace && (currentLap.isOutLap || (wasLastLapAnOutLap && !hasFirstSectorTime))) return 0f;
-        if (FindCarAtPlace(targetPosition) is not { } target) return 0f;
+        if (FindCarAtPlace(standingsPlace) is not { } target) return 0f;
 
         if (session.GetVehicleWithFastestLap() == null)
-            return targetPosition == 1 ? FindDeltaToBestSectors() : 0f;
+            return standingsPlace == 1 ? FindDeltaToBestSectors() : 0f;
 
         var targetCarFastestLap = target.timer.fastestLap;
         if (hasFirstSectorTime && targetCarFastestLap != null)

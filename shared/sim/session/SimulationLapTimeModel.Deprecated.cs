@@ -67,11 +67,11 @@ public static partial class SimulationLapTimeModel
     public static float EstimateDriveThroughPenaltyTimeDeprecated(CircuitScene circuit, float pitLaneSpeed, CarStats averageStats)
     {
         var track = circuit.GetTrackPath().data;
-        var trackSeconds = 0f;
+        var trackSecondsPastPitLane = 0f;
         for (var i = circuit.pitlaneEntryTrackPathID; i != circuit.pitlaneExitTrackPathID; i = PathUtility.WrapIndex(i + 1, track.gateCount))
         {
             var gate = track.gates[i];
-            trackSeconds += gate.distance
+            trackSecondsPastPitLane += gate.distance
                 / (gate.corner is { } corner ? GetClampedCorneringSpeed(averageStats, corner) : averageStats.topSpeed);
         }
 
@@ -80,10 +80,10 @@ public static partial class SimulationLapTimeModel
         profile.SetupStraightZoneData(pitLaneSpeed, halfEntryLength + circuit.pitlanePath.data.length + halfExitLength);
         var constantSpeedSeconds = (float)profile.GetTotalStraightTime().TotalSeconds;
         var pitTime = constantSpeedSeconds + GetSpeedChangeSeconds(halfEntryLength) + GetSpeedChangeSeconds(halfExitLength);
-        if (pitTime < trackSeconds)
-            Debug.LogWarning($"Calculated the pit lane time as: {constantSpeedSeconds}s, track time as {trackSeconds}s on track {circuit.name}");
-        Debug.Log($"Calculated the duration of a pit drivethrough penalty as approximately {pitTime - trackSeconds} seconds.");
-        return pitTime - trackSeconds;
+        if (pitTime < trackSecondsPastPitLane)
+            Debug.LogWarning($"Calculated the pit lane time as: {constantSpeedSeconds}s, track time as {trackSecondsPastPitLane}s on track {circuit.name}");
+        Debug.Log($"Calculated the duration of a pit drivethrough penalty as approximately {pitTime - trackSecondsPastPitLane} seconds.");
+        return pitTime - trackSecondsPastPitLane;
 
         float GetSpeedChangeSeconds(float distance)
         {

@@ -64,13 +64,13 @@ public static partial class SimulationLapTimeModel
 
     /// <summary>The time lost by driving through the pit lane without stopping, compared with staying on the track.</summary>
     public static TimeSpan EstimateDriveThroughPenaltyTime(
-        CircuitScene circuit, float pitlaneSpeed, CarStats carOnTrackStats, CarStats? pitting = null)
+        CircuitScene circuit, float pitlaneSpeed, CarStats statsOnTrack, CarStats? statsInPits = null)
     {
-        var pittingCarStats = pitting ?? carOnTrackStats;
+        var pittingCarStats = statsInPits ?? statsOnTrack;
         var track = circuit.GetTrackPath().data;
         var entryGate = track.gates[circuit.pitlaneEntryTrackPathID];
-        var trackTime = CalculateTimeBetweenGates(
-            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, carOnTrackStats, false);
+        var trackTimePastPitLane = CalculateTimeBetweenGates(
+            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, statsOnTrack, false);
 
         float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2, halfExitLength = circuit.pitlaneExitPath.data.length / 2;
         var profile = new StraightZoneData();
@@ -81,19 +81,19 @@ public static partial class SimulationLapTimeModel
         profile.SetupStraightZoneData(pitlaneSpeed, halfExitLength, pittingCarStats, pittingCarStats.topSpeed);
         pitTime += profile.GetTotalStraightTime();
 
-        if (trackTime > pitTime)
-            Debug.LogWarning($"Calculated the pit lane time as: {pitTime.TotalSeconds}s, track time as {trackTime}s on track {circuit.name}");
-        Debug.Log($"Total time to travel down pit lane: {pitTime.TotalSeconds}s, total time to travel down main straight:{trackTime}s");
-        return pitTime - trackTime;
+        if (trackTimePastPitLane > pitTime)
+            Debug.LogWarning($"Calculated the pit lane time as: {pitTime.TotalSeconds}s, track time as {trackTimePastPitLane}s on track {circuit.name}");
+        Debug.Log($"Total time to travel down pit lane: {pitTime.TotalSeconds}s, total time to travel down main straight:{trackTimePastPitLane}s");
+        return pitTime - trackTimePastPitLane;
     }
 
     public static void CalculateTimeFromGateToNextKeyGate(
-        PathData.Gate gate, float speed, PathData.Gate limitGate, PathData path, CarStats stats, StraightZoneData profile,
+        PathData.Gate gate, float speed, PathData.Gate endGate, PathData path, CarStats stats, StraightZoneData profile,
         out PathData.Gate reachedGate, out float seconds, out float endSpeed)
     {
         var key = PathUtility.GetNextKeyGate(gate, path)!;
-        var isLimitGateReached = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, limitGate.id);
-        reachedGate = isLimitGateReached ? limitGate : key;
+        var isLimitGateReached = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, endGate.id);
+        reachedGate = isLimitGateReached ? endGate : key;
 
         profile.Clear();
         var distance = PathUtility.GetDistanceBetweenGates(path, gate.id, reachedGate.id);
@@ -115,7 +115,7 @@ public static partial class SimulationLapTimeModel
         else
         {
             var target = isLimitGateReached
-                ? EstimateSpeedIntoGate(limitGate, path, stats)
+                ? EstimateSpeedIntoGate(endGate, path, stats)
                 : GetClampedCorneringSpeed(stats, gate.straight!.nextCorner);
             profile.SetupStraightZoneData(speed, target, distance, stats);
         }
@@ -242,22 +242,22 @@ public static partial class SimulationLapTimeModel
         static string FormatTime(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
     }
 
-    /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about <paramref name="targetSeconds"/>.</summary>
-    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float targetSeconds)
+    /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about <paramref name="secondsLostByDriveThrough"/>.</summary>
+    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float secondsLostByDriveThrough)
     {
         const float tolerance = 0.5f;
         float speed = 50, step = 1;
         for (int searchDirection = 0, attemptCount = 0; attemptCount < 200; attemptCount++)
         {
             var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
-            if (SimMathf.Approximately(cost, targetSeconds, tolerance)) break;
+            if (SimMathf.Approximately(cost, secondsLostByDriveThrough, tolerance)) break;
 
-            var newSearchDirection = cost > targetSeconds ? 1 : -1;    // a higher limit costs less time
+            var newSearchDirection = cost > secondsLostByDriveThrough ? 1 : -1;    // a higher limit costs less time
             if (searchDirection == -newSearchDirection) step /= 2;
             searchDirection = newSearchDirection;
             speed = SimMathf.Max(speed + newSearchDirection * step, 1);
         }
-        Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {targetSeconds}s.");
+        Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {secondsLostByDriveThrough}s.");
         return speed;
     }
 

@@ -58,9 +58,9 @@ public static class StandingsUpdater
         for (var i = 0; i < standings.Count; i++)
         {
             var timer = standings[i].timer;
-            var hasLapTimeGap = i > 0 && !HasNoLapTime(standings[i]);
-            timer.SetGapToLeader(hasLapTimeGap ? timer.GetFastestLapTime() - standings[0].timer.GetFastestLapTime() : 0f);
-            timer.SetGapToAhead(hasLapTimeGap ? timer.GetFastestLapTime() - standings[i - 1].timer.GetFastestLapTime() : 0f);
+            var hasGapToCarAhead = i > 0 && !HasNoLapTime(standings[i]);
+            timer.SetGapToLeader(hasGapToCarAhead ? timer.GetFastestLapTime() - standings[0].timer.GetFastestLapTime() : 0f);
+            timer.SetGapToAhead(hasGapToCarAhead ? timer.GetFastestLapTime() - standings[i - 1].timer.GetFastestLapTime() : 0f);
         }
     }
 

@@ -76,9 +76,9 @@ internal sealed class CarTrackPositions
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);
         var high = Vector256.Create(isAcrossStartLine ? first - 1 : last);
         var carsBetweenGatesMask = 0u;
-        var gateVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
-        for (var i = 0; i < gateVectors.Length; i++)
-            carsBetweenGatesMask |= ConvertVectorToCarsMask(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
+        var gateIdVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
+        for (var i = 0; i < gateIdVectors.Length; i++)
+            carsBetweenGatesMask |= ConvertVectorToCarsMask(Vector256.GreaterThanOrEqual(gateIdVectors[i], low) & Vector256.LessThanOrEqual(gateIdVectors[i], high), i);
         return FindPossibleObstaclesMask(path) & (isAcrossStartLine ? ~carsBetweenGatesMask : carsBetweenGatesMask);
     }
 

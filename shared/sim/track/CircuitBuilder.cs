@@ -35,7 +35,7 @@ public static class CircuitBuilder
         var first = trackShapes[0];
         var racing = first.CalculateRacingLineOffsets();
         var pitLane = venue.Pits;
-        var laneOffset = pitLane.Sign * PitLane.LaneOffset;
+        var laneOffset = pitLane.Sign * PitLane.RoadMiddleToLaneMetres;
         return new()
         {
             // The scene gives the pole position's side as seen when facing the grid, so left and right are swapped.
@@ -93,10 +93,10 @@ public static class CircuitBuilder
 
         // Finds how far along the lap a corner lies. Takes the corner's position
         // in the venue's drawing, in which the cars start in the +x direction.
-        float FindDistanceAlongLap(Vector2 cornerInDrawing)
+        float FindDistanceAlongLap(Vector2 cornerPosition)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
-            var position = origin + ahead * cornerInDrawing.X + left * cornerInDrawing.Y;
+            var position = origin + ahead * cornerPosition.X + left * cornerPosition.Y;
             var best = minDistanceFromStartLine;
             for (var distance = minDistanceFromStartLine; distance < last; distance += 5)
                 if (Vector2.Distance(shape.At(distance), position) < Vector2.Distance(shape.At(best), position)) best = distance;
@@ -106,9 +106,9 @@ public static class CircuitBuilder
 
     private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float distanceFromStartLine)
     {
-        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20, parkingLength = 16, firstCarOffsetFromTrack = 28.3f, secondCarOffsetFromTrack = 31.8f;
+        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20, exitPathLengthBehindCar = 16, firstCarOffsetFromTrack = 28.3f, secondCarOffsetFromTrack = 31.8f;
 
-        float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.LaneOffset, boxOffset = sideSign * PitLane.BoxOffset;
+        float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.RoadMiddleToLaneMetres, boxOffset = sideSign * PitLane.RoadMiddleToPitBoxMetres;
         float[] places = [sideSign * firstCarOffsetFromTrack, sideSign * secondCarOffsetFromTrack];
         return new()
         {
@@ -117,7 +117,7 @@ public static class CircuitBuilder
             c = Line(shape, distanceFromStartLine, distanceFromStartLine + pitBoxEntryAndExitLength, boxOffset, laneOffset),
             d = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - garageEntryAndExitLength, distanceFromStartLine, laneOffset, place, straightBeforeDoor)),
             // Cars park at the third gate of this path, so it begins a little behind them.
-            e = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - parkingLength, distanceFromStartLine + garageEntryAndExitLength, place, laneOffset, parkingLength)),
+            e = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - exitPathLengthBehindCar, distanceFromStartLine + garageEntryAndExitLength, place, laneOffset, exitPathLengthBehindCar)),
         };
     }
 

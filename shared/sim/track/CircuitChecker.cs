@@ -5,7 +5,7 @@ namespace VLTShared;
 /// <summary>Checks a venue for faults that would spoil a race, and describes them.</summary>
 public static class CircuitChecker
 {
-    private const float StartingGridMetres = 400, MinDistanceBetweenRoads = 34, MinDistanceToGarages = 30;
+    private const float StraightMetresBeforeStartLine = 400, MinDistanceBetweenRoads = 34, MinDistanceToGarages = 30;
     private const int MinLapLength = 1500, MaxLapLength = 7600;
 
     /// <summary>Lists the faults of a venue and all its layouts; empty if there are none.</summary>
@@ -64,8 +64,8 @@ public static class CircuitChecker
             yield return $"corner {last.id + 1} ends less than three gates before the start line.";
 
         var turnDegrees = 0f;
-        for (var distance = -StartingGridMetres; distance < 0; distance += 10) turnDegrees += MathF.Abs(shape.GetCurvature(distance)) * 10 * 180 / MathF.PI;
-        if (turnDegrees > 15) yield return $"the road turns by {turnDegrees:0} degrees beside the grid; its last {StartingGridMetres:0} m must be nearly straight.";
+        for (var distance = -StraightMetresBeforeStartLine; distance < 0; distance += 10) turnDegrees += MathF.Abs(shape.GetCurvature(distance)) * 10 * 180 / MathF.PI;
+        if (turnDegrees > 15) yield return $"the road turns by {turnDegrees:0} degrees beside the grid; its last {StraightMetresBeforeStartLine:0} m must be nearly straight.";
 
         if (scene.pitlaneEntryTrackPathID < 26 || scene.pitlaneEntryTrackPathID <= scene.pitlaneExitTrackPathID)
             yield return $"the pit lane begins at gate {scene.pitlaneEntryTrackPathID}; cars decide 15 gates before it, in the same lap, so it must lie late in the lap.";
@@ -111,7 +111,7 @@ public static class CircuitChecker
     private static float? FindDistanceWhereRoadHitsGarages(Venue venue, TrackShape shape)
     {
         var pitLane = venue.Pits;
-        const float backWallOffset = PitLane.DoorOffset + 9;
+        const float backWallOffset = PitLane.RoadMiddleToGarageDoorMetres + 9;
         for (var garage = pitLane.FirstGarage; garage <= pitLane.LastGarageDistance; garage += PitLane.GarageSpacing)
         {
             var wallPosition = shape.At(garage, pitLane.Sign * backWallOffset);

@@ -134,11 +134,11 @@ public class CircuitScene
         for (var i = 0; i < crashPaths.Length; i++)
         {
             var crashingCarPath = crashPaths[i].data;
-            var firstOutsideGateID = PathUtility.GetFirstGateIDFurtherAwayThanWidth(crashingCarPath, track);
+            var firstOffTrackGateID = PathUtility.GetFirstGateIDFurtherAwayThanWidth(crashingCarPath, track);
             mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(crashingCarPath, track, false);
-            mCrashPathFirstIDOutsideOfTrackBounds[i] = firstOutsideGateID;
+            mCrashPathFirstIDOutsideOfTrackBounds[i] = firstOffTrackGateID;
             mIsCrashPathValidForCurrentLayout[i] =
-                (crashingCarPath.crashLaneForAnyLayout || crashingCarPath.crashSplineForLayout == (int)mTrackLayout) && firstOutsideGateID != 0;
+                (crashingCarPath.crashLaneForAnyLayout || crashingCarPath.crashSplineForLayout == (int)mTrackLayout) && firstOffTrackGateID != 0;
         }
     }
 
@@ -148,7 +148,7 @@ public class CircuitScene
         var track = GetTrackPath().data;
         var step = 1.4f * VehicleConstants.vehicleLength;
         var side = polePositionLocation == PolePositionLocation.Left ? 1 : -1;
-        var centerPosition = new PathSpline.SplinePosition { id = -1 };
+        var centerLinePosition = new PathSpline.SplinePosition { id = -1 };
 
         var position = track.gates[track.startGateID].position;
         for (var i = 0; i < gridBoxCount; i++, side = -side)
@@ -162,10 +162,10 @@ public class CircuitScene
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(
-                position, gate.centerLineStart, gate.centerLineEnd, ref centerPosition, -1);
+                position, gate.centerLineStart, gate.centerLineEnd, ref centerLinePosition, -1);
             mGridBoxes[i].Setup(
-                matrix.MultiplyPoint3x4(centerPosition.position + centerPosition.right * (side * GridBoxSideOffset)),
-                matrix.MultiplyPoint3x4(centerPosition.forward));
+                matrix.MultiplyPoint3x4(centerLinePosition.position + centerLinePosition.right * (side * GridBoxSideOffset)),
+                matrix.MultiplyPoint3x4(centerLinePosition.forward));
         }
     }
 

@@ -118,10 +118,10 @@ public partial class PathController
         if (mPathTypeAtLastUpdate != mCurrentPathType) mCarTrackPositions.MoveCarToPath(mSlot, mPathTypeAtLastUpdate, mPathTypeAtLastUpdate = mCurrentPathType);
         mCarTrackPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
-        UpdateAvoidanceByOtherCars();
+        UpdateIgnoredByOtherCars();
     }
 
-    internal void UpdateAvoidanceByOtherCars() => mCarTrackPositions.SetIgnoredByOtherCars(mSlot,
+    internal void UpdateIgnoredByOtherCars() => mCarTrackPositions.SetIgnoredByOtherCars(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
@@ -165,8 +165,8 @@ public partial class PathController
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
-        var vehicleAhead = FindOtherCarAtDistance(ahead, possibleObstaclesMask);
-        var vehicleBehind = FindOtherCarAtDistance(-behind, possibleObstaclesMask);
+        var vehicleAhead = FindCarAtExactDistance(ahead, possibleObstaclesMask);
+        var vehicleBehind = FindCarAtExactDistance(-behind, possibleObstaclesMask);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
@@ -194,14 +194,14 @@ public partial class PathController
 
     private static Span<Vector256<float>> ToVectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
 
-    private Vehicle? FindOtherCarAtDistance(float distance, uint carsMask)
+    private Vehicle? FindCarAtExactDistance(float distance, uint candidateCarsMask)
     {
         if (SimMathf.Abs(distance) == float.MaxValue) return null;
         var wantedDistance = Vector256.Create(distance);
         var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
         for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.Equals(distances[i], wantedDistance), i);
-        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarsMask & carsMask));
+        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarsMask & candidateCarsMask));
     }
 
     private uint FindMaskOfCarsCloserThan(float distance)

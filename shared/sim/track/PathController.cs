@@ -185,8 +185,8 @@ public partial class PathController
         if (type == PathType.Track && mNextTrackGateWhileInPits >= 0)
         {
             // A car that comes back from the pits continues with the first gate that it hasn't passed yet.
-            const int maxGateDifference = 3;
-            if (Math.Abs(CountTrackGatesUntil(path.nextGateId)) <= maxGateDifference)
+            const int maxNextGateCorrection = 3;
+            if (Math.Abs(CountTrackGatesUntil(path.nextGateId)) <= maxNextGateCorrection)
             {
                 path.nextGateId = mNextTrackGateWhileInPits;
                 path.previousGateId = PathUtility.WrapIndex(mNextTrackGateWhileInPits - 1, path.data.gateCount);

@@ -99,7 +99,7 @@ public partial class PathData
             var start = GetGateAt(gateIndex);
             if (start.gateType != GateType.Normal) continue;
 
-            var cornerGateCount = CountTurningGates(angles, gateIndex + 2, minCornerAngle);
+            var cornerGateCount = CountGatesInCorner(angles, gateIndex + 2, minCornerAngle);
             if (cornerGateCount < 4) continue;
 
             var gatesInQuarterOfCorner = Math.Max(cornerGateCount / 4, 1);
@@ -112,7 +112,7 @@ public partial class PathData
         }
     }
 
-    private int CountTurningGates(float[] angles, int from, float minCornerAngle)
+    private int CountGatesInCorner(float[] angles, int from, float minCornerAngle)
     {
         var count = 0;
         var sum = 0f;

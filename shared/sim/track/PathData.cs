@@ -72,8 +72,8 @@ public partial class PathData
     }
 
     /// <summary>The approximate distance between gates in metres.</summary>
-    private const float GateSpacing = 15;
-    private const int MinSampleCount = 8;
+    private const float MetresBetweenPathGates = 15;
+    private const int MinPathPointCount = 8;
 
     /// <summary>The largest distance between the middle of a car and the middle of the track, in metres.</summary>
     private const float MaxDistanceFromCenter = 6.5f;
@@ -324,7 +324,7 @@ public partial class PathData
     {
         if (mSplineMode != SplineMode.RacingLine) return;
 
-        const float maxAngle = 80;
+        const float maxTurnAngle = 80;
         var linePoints = new List<SimVector3>(layout.points);
         if (linePoints.Count > 3 && mTrackType == Type.Loop)
         {
@@ -334,8 +334,8 @@ public partial class PathData
                 var nextPoint = linePoints[PathUtility.WrapIndex(i + 1, linePoints.Count)];
                 SimVector3 entryDirection = linePoints[i] - previousPoint, exitDirection = nextPoint - linePoints[i];
                 var sideDirection = SimVector3.Cross(nextPoint - previousPoint, SimVector3.up).normalized;
-                var turnAngle = SimMathf.Min(SimVector3.Angle(entryDirection, exitDirection), maxAngle);
-                var shift = sideDirection * (mPathWidth / 2 * (turnAngle / maxAngle));
+                var turnAngle = SimMathf.Min(SimVector3.Angle(entryDirection, exitDirection), maxTurnAngle);
+                var shift = sideDirection * (mPathWidth / 2 * (turnAngle / maxTurnAngle));
                 linePoints[i] += SimVector3.Cross(entryDirection, exitDirection).y <= 0 ? shift : -shift;
             }
         }
@@ -368,7 +368,7 @@ public partial class PathData
         if (layout.points.Count < 2) return;
 
         var loop = mTrackType == Type.Loop;
-        var sampleCount = Math.Max((int)(layout.length / GateSpacing), MinSampleCount);
+        var sampleCount = Math.Max((int)(layout.length / MetresBetweenPathGates), MinPathPointCount);
         var spline = new PathSpline(ToWorldPositions(layout.points, matrix), mTrackType, sampleCount);
         // On a loop, leaves out the last sample, because it is the same point as the first.
         var count = loop ? sampleCount - 1 : sampleCount;
@@ -470,14 +470,14 @@ public class PathDataComponent
     /// <param name="side">The line's distance from the path, positive to the left.</param>
     public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side, float gateDistance)
     {
-        var parallelLinePoints = trackData.layout.points.ToArray();
-        if (parallelLinePoints.Length < 2) return [];
-        for (var i = 0; i < parallelLinePoints.Length; i++)
-            parallelLinePoints[i] += SimVector3.Cross((parallelLinePoints[(i + 1) % parallelLinePoints.Length] - parallelLinePoints[i]).normalized, SimVector3.up) * side;
-        for (var i = 0; i < parallelLinePoints.Length; i++) parallelLinePoints[i] = transform.MultiplyPoint3x4(parallelLinePoints[i]);
+        var pathPoints = trackData.layout.points.ToArray();
+        if (pathPoints.Length < 2) return [];
+        for (var i = 0; i < pathPoints.Length; i++)
+            pathPoints[i] += SimVector3.Cross((pathPoints[(i + 1) % pathPoints.Length] - pathPoints[i]).normalized, SimVector3.up) * side;
+        for (var i = 0; i < pathPoints.Length; i++) pathPoints[i] = transform.MultiplyPoint3x4(pathPoints[i]);
 
         const int minSampleCount = 8;
-        var samples = new PathSpline(parallelLinePoints, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
+        var samples = new PathSpline(pathPoints, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
         var loop = trackData.type == PathData.Type.Loop;
         var gates = new List<PathData.Gate>();
         for (var i = 0; i < (loop ? samples.Length - 1 : samples.Length); i++)

@@ -76,7 +76,7 @@ public class PathSpline
         SimVector3 point, int startID, int endID, ref SplinePosition result, int previousPointID)
     {
         var samples = mSplinePositions;
-        var searchEndIndex = GetSearchEndIndex(endID);
+        var searchEndIndex = ExtendSampleRangeOnLoop(endID);
         var best = previousPointID == -1 ? startID : previousPointID;
         var bestDistance = float.MaxValue;
         // Start at the sample found last time if it lies in the range, because a car moves forwards.
@@ -112,7 +112,7 @@ public class PathSpline
     {
         var loop = mType == PathData.Type.Loop;
         var targetDistance = loop ? distance % mLength : SimMathf.Min(distance, mLength);
-        var searchEndIndex = GetSearchEndIndex(endID);
+        var searchEndIndex = ExtendSampleRangeOnLoop(endID);
         var index = startID;
         // Also ends the search after one lap. On a loop, <c>searchEndIndex</c> can be higher
         // than the last index, and <c>index</c> would then never reach it.
@@ -127,7 +127,7 @@ public class PathSpline
 
     public float FindClosestPathDistanceToPosition(SimVector3 position, int startID, int endID)
     {
-        var searchEndIndex = GetSearchEndIndex(endID);
+        var searchEndIndex = ExtendSampleRangeOnLoop(endID);
         float result = 0, minSquaredDistanceToPosition = float.MaxValue;
         for (var a = startID; a != searchEndIndex; a = Next(a))
         {
@@ -166,7 +166,7 @@ public class PathSpline
         }
     }
 
-    private int GetSearchEndIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
+    private int ExtendSampleRangeOnLoop(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
 
     private int Next(int index)
     {

@@ -140,14 +140,14 @@ public sealed class TrackShape
             tangentLengths[next] = Math.Min(tangentLengths[next], wantedTangentLengths[next] * tangentScaleToFit);
         }
 
-        var line = new List<Vector2>();
+        var centerLine = new List<Vector2>();
         for (var i = 0; i < count; i++)
         {
             var entryDirection = Vector2.Normalize(edges[(i + count - 1) % count]);
             var from = corners[i] - entryDirection * tangentLengths[i];
             if (MathF.Abs(halfAngles[i]) < 0.005f)
             {
-                line.Add(corners[i]);
+                centerLine.Add(corners[i]);
                 continue;
             }
 
@@ -158,56 +158,56 @@ public sealed class TrackShape
             for (var k = 0; k <= steps; k++)
             {
                 var (sin, cos) = MathF.SinCos(2 * MathF.Abs(halfAngles[i]) * k / steps);
-                line.Add(arcCenter - left * radius * cos + entryDirection * radius * sin);
+                centerLine.Add(arcCenter - left * radius * cos + entryDirection * radius * sin);
             }
         }
-        return line;
+        return centerLine;
     }
 
     /// <summary>Returns evenly spaced points on a closed line.</summary>
-    private static Vector2[] SpaceEvenly(IReadOnlyList<Vector2> line, float spacing)
+    private static Vector2[] SpaceEvenly(IReadOnlyList<Vector2> centerLine, float spacing)
     {
-        var length = MeasureLength(line);
+        var length = MeasureLength(centerLine);
         var points = new Vector2[(int)MathF.Round(length / spacing)];
         var step = length / points.Length;
         float behind = 0;
-        for (int i = 0, next = 0; i < line.Count && next < points.Length; i++)
+        for (int i = 0, next = 0; i < centerLine.Count && next < points.Length; i++)
         {
-            Vector2 from = line[i], to = line[(i + 1) % line.Count];
+            Vector2 from = centerLine[i], to = centerLine[(i + 1) % centerLine.Count];
             var edgeLength = Vector2.Distance(from, to);
             for (; next < points.Length && next * step <= behind + edgeLength; next++)
                 points[next] = edgeLength == 0 ? from : Vector2.Lerp(from, to, (next * step - behind) / edgeLength);
             behind += edgeLength;
         }
         // If the last point is missing because of rounding, sets it halfway between its neighbours.
-        if (points[^1] == default) points[^1] = Vector2.Lerp(points[^2], line[0], 0.5f);
+        if (points[^1] == default) points[^1] = Vector2.Lerp(points[^2], centerLine[0], 0.5f);
         return points;
     }
 
-    private static void SmoothLine(Vector2[] line, int iterationCount)
+    private static void SmoothLine(Vector2[] centerLine, int iterationCount)
     {
-        var previousLine = new Vector2[line.Length];
+        var previousLine = new Vector2[centerLine.Length];
         for (var iteration = 0; iteration < iterationCount; iteration++)
         {
-            line.CopyTo(previousLine, 0);
-            for (var i = 0; i < line.Length; i++)
-                line[i] = (previousLine[(i + line.Length - 1) % line.Length] + 2 * previousLine[i] + previousLine[(i + 1) % line.Length]) / 4;
+            centerLine.CopyTo(previousLine, 0);
+            for (var i = 0; i < centerLine.Length; i++)
+                centerLine[i] = (previousLine[(i + centerLine.Length - 1) % centerLine.Length] + 2 * previousLine[i] + previousLine[(i + 1) % centerLine.Length]) / 4;
         }
     }
 
-    private static Vector2[] ReorderToBeginAtOrigin(Vector2[] line)
+    private static Vector2[] ReorderToBeginAtOrigin(Vector2[] centerLine)
     {
         var nearestIndex = 0;
-        for (var i = 1; i < line.Length; i++)
-            if (line[i].LengthSquared() < line[nearestIndex].LengthSquared()) nearestIndex = i;
+        for (var i = 1; i < centerLine.Length; i++)
+            if (centerLine[i].LengthSquared() < centerLine[nearestIndex].LengthSquared()) nearestIndex = i;
         // The start line becomes the first point and replaces the nearest one, which would be too close to it.
-        return [default, .. line[(nearestIndex + 1)..], .. line[..nearestIndex]];
+        return [default, .. centerLine[(nearestIndex + 1)..], .. centerLine[..nearestIndex]];
     }
 
-    private static float MeasureLength(IReadOnlyList<Vector2> line)
+    private static float MeasureLength(IReadOnlyList<Vector2> centerLine)
     {
         var length = 0.0;
-        for (var i = 0; i < line.Count; i++) length += Vector2.Distance(line[i], line[(i + 1) % line.Count]);
+        for (var i = 0; i < centerLine.Count; i++) length += Vector2.Distance(centerLine[i], centerLine[(i + 1) % centerLine.Count]);
         return (float)length;
     }
 }

@@ -25,14 +25,14 @@ public sealed class Venue
     public TrackSide PoleSide;
     public PitLane Pits = new();
     public Scenery Scenery = new();
-    public Daylight Light = new();
+    public LightingConditions Light = new();
     public VenueTrackLayout[] Layouts = [];
 
     /// <summary>
     /// The balancing values of a layout, such as rain chance and tyre
     /// life. A layout without its own values has those of the first one.
     /// </summary>
-    public LayoutBalancingValues GetBalancingValues(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
+    public TrackLayoutBalancingValues GetBalancingValues(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
 /// <summary>Where the venue lies on the map.</summary>
@@ -59,13 +59,13 @@ public enum TrackSide { Left, Right }
 public sealed class PitLane
 {
     public const int GarageCount = 11;
-    public const float GarageSpacing = 26, LaneOffset = 14.75f, BoxOffset = 21.1f, DoorOffset = 25.5f;
+    public const float GarageSpacing = 26, RoadMiddleToLaneMetres = 14.75f, RoadMiddleToPitBoxMetres = 21.1f, RoadMiddleToGarageDoorMetres = 25.5f;
 
     /// <summary>
-    /// <c>EntryAndExitLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
+    /// <c>EntryOrExitLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
     /// <c>LaneLengthBeyondGarages</c> is the length of the pit lane before the first garage, and after the last one.
     /// </summary>
-    public const float EntryAndExitLength = 160, LaneLengthBeyondGarages = 50;
+    public const float EntryOrExitLength = 160, LaneLengthBeyondGarages = 50;
 
     public TrackSide Side;
 
@@ -75,8 +75,8 @@ public sealed class PitLane
     [JsonIgnore] public float LastGarageDistance => FirstGarage + (GarageCount - 1) * GarageSpacing;
     [JsonIgnore] public float LaneStart => FirstGarage - LaneLengthBeyondGarages;
     [JsonIgnore] public float LaneEnd => LastGarageDistance + LaneLengthBeyondGarages;
-    [JsonIgnore] public float EntryStart => LaneStart - EntryAndExitLength;
-    [JsonIgnore] public float ExitEnd => LaneEnd + EntryAndExitLength;
+    [JsonIgnore] public float EntryStart => LaneStart - EntryOrExitLength;
+    [JsonIgnore] public float ExitEnd => LaneEnd + EntryOrExitLength;
 
     /// <summary>1 if the pit lane is to the right of the track, -1 if it is to the left. Offsets from the track are positive to the right.</summary>
     [JsonIgnore] public float Sign => Side == TrackSide.Right ? 1 : -1;
@@ -97,12 +97,12 @@ public sealed class VenueTrackLayout
     /// <summary>The number of the corner, from 1, that has the attack-mode zone on its outside; 0 for the tightest corner.</summary>
     public int AttackCorner;
 
-    public LayoutBalancingValues? Balance;
+    public TrackLayoutBalancingValues? Balance;
 }
 
 /// <summary>The balancing values of a circuit layout, such as rain chance and tyre life.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
-public sealed class LayoutBalancingValues : TrackData
+public sealed class TrackLayoutBalancingValues : TrackData
 {
     /// <summary>A factor on how long all tyres last.</summary>
     public float tyreLife = 1;
@@ -163,7 +163,7 @@ public sealed class Scenery
 }
 
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
-public sealed class Daylight
+public sealed class LightingConditions
 {
     [JsonConverter(typeof(JsonStringEnumConverter<TimeOfDay>))]
     public enum TimeOfDay { Day, Dusk, Night }

@@ -80,7 +80,7 @@ public class PathStateManager
         mCurrentState?.OnExit();
         mCurrentState = state;
         mStateType = state.stateType;
-        SetPathStateGroup(FindPathStateGroup(state));
+        SetPathStateGroup(FindCircuitArea(state));
 
         var isInPitArea = IsInPitlaneArea();
         if (wasInPitArea && !isInPitArea) OnPitlaneExit?.Invoke();
@@ -132,7 +132,7 @@ public class PathStateManager
 
     // Finds the part of the circuit to which a state belongs, such as the track or the pit lane.
     // For some states, this depends on the path that the car is on before it enters the state.
-    private PathStateGroup FindPathStateGroup(PathState state) => state.stateType switch
+    private PathStateGroup FindCircuitArea(PathState state) => state.stateType switch
     {
         StateType.Grid => PathStateGroup.OnGrid,
         StateType.Garage => PathStateGroup.InGarage,

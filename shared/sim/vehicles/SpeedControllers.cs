@@ -47,8 +47,8 @@ public sealed class TrackLayoutSpeedController : SpeedController
     public enum State { Accelerating, Braking, Cornering }
 
     private const float kOffRacingLineSpeedLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
-    private const float kOffRacingLineSpeedLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
-    private const float kMinShareOfCornerSpeedOffRacingLine = 0.7f;
+    private const float kSpeedLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kMinSpeedFactorOffRacingLine = 0.7f;
 
     internal State mState;
     internal float mStateTimer;
@@ -82,7 +82,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
 
             // Far from the corner, accelerates without calculating the exact corner
             // speed, because the car needn't brake yet even for the lowest one.
-            var minSpeedInNextCorner = mTargetCorneringSpeed * kMinShareOfCornerSpeedOffRacingLine;
+            var minSpeedInNextCorner = mTargetCorneringSpeed * kMinSpeedFactorOffRacingLine;
             if (mState == State.Accelerating && (speed - minSpeedInNextCorner) / time <= mVehicle.GetBraking())
                 return GetAcceleratedSpeed(speed, topSpeed);
         }
@@ -157,8 +157,8 @@ public sealed class TrackLayoutSpeedController : SpeedController
         var offset = SimMathf.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
-        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffRacingLineSpeedLossWhenMovingAside : kOffRacingLineSpeedLoss, offset);
-        return SimMathf.Max(target - loss, target * kMinShareOfCornerSpeedOffRacingLine);
+        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kSpeedLossWhenMovingAside : kOffRacingLineSpeedLoss, offset);
+        return SimMathf.Max(target - loss, target * kMinSpeedFactorOffRacingLine);
     }
 
     private bool ShouldSlowDownOffRacingLine() =>

@@ -91,16 +91,16 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
-        var obstacleInTheWayBits = mPathController.carsInTheWayMask;
-        if (obstacleInTheWayBits == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
+        var blockingCarsMask = mPathController.carsInTheWayMask;
+        if (blockingCarsMask == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
         if (mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race
             && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
             return;
 
         Vehicle? last = null;
-        for (; obstacleInTheWayBits != 0; obstacleInTheWayBits &= obstacleInTheWayBits - 1)
+        for (; blockingCarsMask != 0; blockingCarsMask &= blockingCarsMask - 1)
         {
-            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(obstacleInTheWayBits));
+            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(blockingCarsMask));
             if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
             SteeringManager.MarkObstacleAsDangerous(dangerMap, mVehicle, obstacle);
             last = obstacle;
@@ -220,8 +220,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         // Once a car has passed this point, it is too late to turn off onto the other path, so the car drives another lap first. For
         // a computer-driven car, this is the point where the other path begins. For a player's car, it comes
         // earlier: it is the point where cars begin to turn off.
-        var turnOffDeadline = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= turnOffDeadline;
+        var maxDistanceForPathChange = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= maxDistanceForPathChange;
 
         SetState(turnInLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);

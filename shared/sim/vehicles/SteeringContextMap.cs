@@ -11,7 +11,7 @@ public class SteeringContextMap
     private const float kLateralSlotSpacing = 2f / (slotCount - 1);
 
     /// <summary>The positions of the slots, from 0 at the left edge of the road to 1 at the right edge.</summary>
-    private static readonly float[] kSlotPositionsFromLeftEdge = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
+    private static readonly float[] kNormalizedPositionsAcrossRoad = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
     private static readonly float[] kRacingLineSteeringWeights = CreateRacingLineSteeringWeights();
 
@@ -80,7 +80,7 @@ public class SteeringContextMap
         isEmpty = shouldFollowOnlyRacingLine = false;
         var normalizedPosition = (position + 1f) / 2f;
         var slots = mSlot;
-        var slotPositions = kSlotPositionsFromLeftEdge;
+        var slotPositions = kNormalizedPositionsAcrossRoad;
         for (var i = 0; i < slots.Length && i < slotPositions.Length; i++)
         {
             var slot = slotPositions[i];
@@ -102,7 +102,7 @@ public class SteeringContextMap
         var normalizedPosition = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs(kSlotPositionsFromLeftEdge[i] - normalizedPosition);
+            var distance = Math.Abs(kNormalizedPositionsAcrossRoad[i] - normalizedPosition);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
@@ -166,11 +166,11 @@ public class SteeringContextMap
     {
         var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));
         var right = new SimVector2(slotPositionPathSpace[Math.Min(slot + 1, slotCount - 1)], GetSlotValue(slot + 1));
-        var leftSlope = GetMeanSlotValueChange(slot - 1, slot) / kLateralSlotSpacing;
-        var rightSlope = GetMeanSlotValueChange(slot + 1, slot + 2) / kLateralSlotSpacing;
-        if (SimMathf.ApproximatelyZero(leftSlope - rightSlope)) return slotPositionPathSpace[slot];
+        var leftValueSlope = GetMeanSlotValueChange(slot - 1, slot) / kLateralSlotSpacing;
+        var rightValueSlope = GetMeanSlotValueChange(slot + 1, slot + 2) / kLateralSlotSpacing;
+        if (SimMathf.ApproximatelyZero(leftValueSlope - rightValueSlope)) return slotPositionPathSpace[slot];
 
-        var lineIntersectionX = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
+        var lineIntersectionX = (right.y - left.y + leftValueSlope * left.x - rightValueSlope * right.x) / (leftValueSlope - rightValueSlope);
         return Math.Clamp(lineIntersectionX, -1f, 1f);
     }
 

@@ -116,8 +116,8 @@ public class SteeringManager
 
     public int FindSlotOfHighestInterest()
     {
-        var currentSlot = GetCurrentLateralSlot();
-        CalculateDangerMasks(currentSlot);
+        var currentLateralSlot = GetCurrentLaneIndex();
+        CalculateDangerMasks(currentLateralSlot);
         CalculateSteeringMap();
 
         var values = mSteeringMap.slots;
@@ -127,14 +127,14 @@ public class SteeringManager
         {
             if (mMaskedDangerSlots[slot]) continue;
             var value = values[slot];
-            var isEquallyGoodAndNearer = value == bestValue && Math.Abs(currentSlot - slot) < Math.Abs(best - slot);
+            var isEquallyGoodAndNearer = value == bestValue && Math.Abs(currentLateralSlot - slot) < Math.Abs(best - slot);
             if (value > bestValue || isEquallyGoodAndNearer)
             {
                 best = slot;
                 bestValue = value;
             }
         }
-        return best < 0 ? currentSlot : best;
+        return best < 0 ? currentLateralSlot : best;
     }
 
     /// <summary>
@@ -142,31 +142,31 @@ public class SteeringManager
     /// is, and all slots that the car could only reach through them. If the car's own slot is
     /// dangerous, only the dangerous slots are blocked, so that the car can get away.
     /// </summary>
-    public void CalculateDangerMasks() => CalculateDangerMasks(GetCurrentLateralSlot());
+    public void CalculateDangerMasks() => CalculateDangerMasks(GetCurrentLaneIndex());
 
-    private void CalculateDangerMasks(int currentSlot)
+    private void CalculateDangerMasks(int currentLateralSlot)
     {
-        var isCarInDanger = mDangerMap.slots[currentSlot] >= mDangerMaskLevel;
-        mMaskedDangerSlots[currentSlot] = isCarInDanger;
+        var isCarPositionDangerous = mDangerMap.slots[currentLateralSlot] >= mDangerMaskLevel;
+        mMaskedDangerSlots[currentLateralSlot] = isCarPositionDangerous;
 
-        var isWayToSlotBlocked = false;
-        for (var slot = currentSlot - 1; slot >= 0; slot--) isWayToSlotBlocked = SetDangerMaskOnSlot(slot, isWayToSlotBlocked, isCarInDanger);
-        isWayToSlotBlocked = false;
-        for (var slot = currentSlot + 1; slot < SteeringContextMap.slotCount; slot++)
-            isWayToSlotBlocked = SetDangerMaskOnSlot(slot, isWayToSlotBlocked, isCarInDanger);
+        var isWayAcrossRoadBlocked = false;
+        for (var slot = currentLateralSlot - 1; slot >= 0; slot--) isWayAcrossRoadBlocked = SetDangerMaskOnSlot(slot, isWayAcrossRoadBlocked, isCarPositionDangerous);
+        isWayAcrossRoadBlocked = false;
+        for (var slot = currentLateralSlot + 1; slot < SteeringContextMap.slotCount; slot++)
+            isWayAcrossRoadBlocked = SetDangerMaskOnSlot(slot, isWayAcrossRoadBlocked, isCarPositionDangerous);
     }
 
     /// <summary>
     /// Decides whether a slot, which is a position across the road, is blocked for the car. It is blocked if it is dangerous, or if the
     /// car could only reach it through a blocked slot. While the car itself is in danger, only dangerous slots are blocked.
     /// </summary>
-    /// <param name="isWayToSlotBlocked">Whether a slot between the car and this slot is blocked.</param>
-    /// <param name="isCarInDanger">Whether the car's own slot is dangerous.</param>
+    /// <param name="isWayAcrossRoadBlocked">Whether a slot between the car and this slot is blocked.</param>
+    /// <param name="isCarPositionDangerous">Whether the car's own slot is dangerous.</param>
     /// <returns>Whether the way to the next slot, further away from the car, is blocked.</returns>
-    public bool SetDangerMaskOnSlot(int slot, bool isWayToSlotBlocked, bool isCarInDanger)
+    public bool SetDangerMaskOnSlot(int slot, bool isWayAcrossRoadBlocked, bool isCarPositionDangerous)
     {
-        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isWayToSlotBlocked && !isCarInDanger);
-        return isWayToSlotBlocked || mMaskedDangerSlots[slot];
+        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isWayAcrossRoadBlocked && !isCarPositionDangerous);
+        return isWayAcrossRoadBlocked || mMaskedDangerSlots[slot];
     }
 
     public void CalculateSteeringMap()
@@ -229,7 +229,7 @@ public class SteeringManager
         interestMap.WritePathWideSlots(passingPositionAcrossRoad, SteeringConstants.overtakeSlotValue);
     }
 
-    private int GetCurrentLateralSlot() =>
+    private int GetCurrentLaneIndex() =>
         SteeringContextMap.GetSlotIDFromPathSpacePosition(mVehicle.mPathController.GetCurrentPath().pathSpace);
 
     [MethodImpl(MethodImplOptions.NoInlining)]

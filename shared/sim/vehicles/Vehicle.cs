@@ -179,7 +179,7 @@ public class Vehicle
     public virtual void SetEligibilityForPathSpaceAvoidance(bool value)
     {
         mEligbleForPathSpaceAvoidance = value;
-        mPathController.UpdateAvoidanceByOtherCars();
+        mPathController.UpdateIgnoredByOtherCars();
     }
 
     public bool GetEligableForPathStateAvoidance() => mEligbleForPathSpaceAvoidance;

@@ -144,20 +144,20 @@ public class SessionWeatherDetails
         SimulationUpdate(0);
     }
 
-    public void SimulationUpdate(float inNormalizedTime)
+    public void SimulationUpdate(float normalizedSessionTime)
     {
         if (mWeatherCurve == null)
         {
             mNormalizedRain = mTrackWater = 0;
             mCurrentRain = mNextRainChange = RainType.None;
-            mCurrentCloud = GetCloudAtNormalizedTime(inNormalizedTime);
+            mCurrentCloud = GetCloudAtNormalizedTime(normalizedSessionTime);
             mWeather = GetWeatherFromCloudType(mCurrentCloud);
             mNextCloudChange = CloudType.Clear;
             mNextRainChangeTimeNormalized = TimeMeaningNever;
             return;
         }
 
-        var time = SimMathf.Clamp01(inNormalizedTime);
+        var time = SimMathf.Clamp01(normalizedSessionTime);
         mTrackWater = GetNormalizedTrackWaterAtNormalizedTime(time);
         mWeather = GetWeatherSeverityAtNormalizedTime(time);
         mCurrentRain = GetRainType(mWeather);
@@ -167,9 +167,9 @@ public class SessionWeatherDetails
     }
 
     /// <summary>Finds out when rain will next start or stop. Does nothing until the time that was found last has passed.</summary>
-    public void SimulateNextChangeInRain(float inNormalizedTime)
+    public void SimulateNextChangeInRain(float normalizedSessionTime)
     {
-        if (inNormalizedTime <= mNextRainChangeTimeNormalized) return;
+        if (normalizedSessionTime <= mNextRainChangeTimeNormalized) return;
 
         var weather = 0f;
         while (mNextRainChangeTimeNormalized <= 1)
@@ -209,24 +209,24 @@ public class SessionWeatherDetails
         _ => 0,
     };
 
-    private float GetWeatherSeverityAtNormalizedTime(float inNormalizedTime) =>
-        SimMathf.Clamp01(mWeatherCurve!.weatherCurve.Evaluate(inNormalizedTime * mWeatherCurveLength));
+    private float GetWeatherSeverityAtNormalizedTime(float normalizedSessionTime) =>
+        SimMathf.Clamp01(mWeatherCurve!.weatherCurve.Evaluate(normalizedSessionTime * mWeatherCurveLength));
 
-    public CloudType GetCloudAtNormalizedTime(float inNormalizedTime)
+    public CloudType GetCloudAtNormalizedTime(float normalizedSessionTime)
     {
-        var time = SimMathf.Clamp01(inNormalizedTime);
+        var time = SimMathf.Clamp01(normalizedSessionTime);
         return mWeatherCurve != null
             ? GetCloudType(GetWeatherSeverityAtNormalizedTime(time))
             : mCloudsForDrySession[SimMathf.RoundToInt(time * (CLOUDS_COUNT - 1))];
     }
 
-    public RainType GetRainAtNormalizedTime(float inNormalizedTime) =>
-        mWeatherCurve != null ? GetRainType(GetWeatherSeverityAtNormalizedTime(inNormalizedTime)) : RainType.None;
+    public RainType GetRainAtNormalizedTime(float normalizedSessionTime) =>
+        mWeatherCurve != null ? GetRainType(GetWeatherSeverityAtNormalizedTime(normalizedSessionTime)) : RainType.None;
 
-    public float GetNormalizedTrackWaterAtNormalizedTime(float inNormalizedTime) => mWeatherCurve == null
+    public float GetNormalizedTrackWaterAtNormalizedTime(float normalizedSessionTime) => mWeatherCurve == null
         ? 0
         : SimMathf.Clamp01(mWeatherCurve.trackWaterCurve.Evaluate(
-            SimMathf.Clamp01(inNormalizedTime) * mTrackWaterCurveLength));
+            SimMathf.Clamp01(normalizedSessionTime) * mTrackWaterCurveLength));
 
     public void GetSessionStartingWeather(out CloudType outCloud, out RainType outRain)
     {

@@ -20,7 +20,7 @@ public sealed class AccountTests : IDisposable
         using (var game = StartWithService("first"))
         {
             player = GameAccessForUI.Current.PlayerId;
-            Services.Current.Preferences.ShowAccountManagement();
+            Services.Current.PreferencesScreenModel.ShowAccountManagement();
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
             RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
@@ -29,7 +29,7 @@ public sealed class AccountTests : IDisposable
             RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
             PressButton(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
-            Services.Current.Preferences.ShowAccountManagement();
+            Services.Current.PreferencesScreenModel.ShowAccountManagement();
             Assert.True(accountDialog.securePlatforms[0].logoutPanel.Active);
             accountDialog.Hide();
             RecoverCareer(game, key);
@@ -87,9 +87,9 @@ public sealed class AccountTests : IDisposable
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // Moves the service to another address. All three machines must still open the same career.
-        using var movedService = new Backend.BackendService(server, 0);
+        using var serviceAtNewAddress = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
-            using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
+            using (StartWithService(machine, serviceAtNewAddress)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
 
         bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
 
@@ -137,7 +137,7 @@ public sealed class AccountTests : IDisposable
 
     private static void RecoverCareer(StartedGame game, string key)
     {
-        Services.Current.Preferences.OpenAccountRecovery();
+        Services.Current.PreferencesScreenModel.OpenAccountRecovery();
         PressButton(game, Dialog<RecoverAccountDialogBox>().recoverFacebookButton);
         Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = key;
         PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);

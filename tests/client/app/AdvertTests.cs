@@ -22,12 +22,12 @@ public sealed class AdvertTests : IDisposable
             key = PlayFabUtils.SanitizeTitleDataKey("RetentionRewards");
         }
 
-        var publishedFolder = Path.Combine(_testFolder, "published");
-        Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
+        var configOverridesFolder = Path.Combine(_testFolder, "published");
+        Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata"));
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
-        File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { ConfigOverridesFolder = publishedFolder }).WaitForHomeScreen();
+        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
+        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { ConfigOverridesFolder = configOverridesFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<AdvertDialogBox>());
         var tokens = GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens);

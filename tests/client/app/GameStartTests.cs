@@ -7,7 +7,7 @@ namespace Tests;
 public sealed class StartedGame : IDisposable
 {
     private readonly List<string> _errors = [];
-    public readonly GameRun Run;
+    public readonly RunningGame Run;
 
     public StartedGame(string profile, RunOptions? options = null)
     {
@@ -20,7 +20,7 @@ public sealed class StartedGame : IDisposable
 
     /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
     public static Backend.GameServer OpenServer(string careerFolder, string? assetBundleFolder = null) =>
-        new(new(careerFolder) { ClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = assetBundleFolder });
+        new(new(careerFolder) { RequiredClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = assetBundleFolder });
 
     public World World => Run.World;
     public static string ScreenName => UIManager.instance.currentScreenName;
@@ -329,7 +329,7 @@ public sealed class GameStartTests : IDisposable
         service.Dispose();
         oldServer.Dispose();
 
-        using var newServer = new Backend.GameServer(new(careerFolder) { ClientVersion = "2099.1.0.1" });
+        using var newServer = new Backend.GameServer(new(careerFolder) { RequiredClientVersion = "2099.1.0.1" });
         using var newService = new Backend.BackendService(newServer, new Uri(service.Address).Port);
         BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();

@@ -18,9 +18,9 @@ public sealed class UsageEventTests : IDisposable
     /// Whether the event is about the code that sends usage events, not about the player.
     /// The test ignores such events, because the game sends only a random share of them.
     /// </summary>
-    private static bool IsEventLibraryMetric(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
+    private static bool IsMetricAboutEventSending(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies of usage events that the game stores in its backend.</summary>
-    private static bool IsCopyOfUsageEvent(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
+    private static bool IsLoggedCopyOfEvent(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
     private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
 
     private static void Play(StartedGame game)
@@ -51,8 +51,8 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.False(HasEventFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            StoredEvents.Where(entry => !IsEventLibraryMetric(entry) && !IsCopyOfUsageEvent(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
-        Assert.Equal(5, StoredEvents.Count(IsCopyOfUsageEvent));
+            StoredEvents.Where(entry => !IsMetricAboutEventSending(entry) && !IsLoggedCopyOfEvent(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, StoredEvents.Count(IsLoggedCopyOfEvent));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
         UsageConsent.SetConsent(false);
@@ -134,7 +134,7 @@ public sealed class UsageEventTests : IDisposable
         for (var i = 0; i < 25; i++) new Session { SessionLengthSeconds = i }.Queue(eventSender);
         eventSender.Update(0);
         eventSender.Update(1);
-        Assert.Equal((waitingEventCount, droppedPackageCount), (eventSender.WaitingEventCount, eventSender.DroppedEventPackageCount));
+        Assert.Equal((waitingEventCount, droppedPackageCount), (eventSender.UnsentUsageEventCount, eventSender.DroppedEventPackageCount));
 
         // After a failure, the game waits before it sends the usage events again. They stay in the same order.
         eventSender.Update(2);
@@ -174,7 +174,7 @@ public sealed class UsageEventTests : IDisposable
     }
 
     [Fact]
-    public void Usage_events_with_a_counting_token_are_reported_twice()
+    public void A_usage_event_is_sent_twice_if_the_settings_contain_a_token_for_it()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         AdjustManager.Start(new("app", new() { ["session"] = new("win", "mac", "linux"), ["match"] = new("", "", "") }));

@@ -46,7 +46,7 @@ public class CareerPageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.CalendarScreen);
         var (screen, races) = ((CalendarScreen)Manager.currentScreen!, ChampionshipProgress.currentChampionship!.Races);
-        var shownCircuits = screen.races.Where(race => race.Node.IsSwitchedOn).Select(race => race.trackName.Text).ToList();
+        var shownCircuits = screen.races.Where(race => race.Node.IsSelfActive).Select(race => race.trackName.Text).ToList();
         var next = Game.instance.raceQueueManager.nextRaceIndex;
         Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => GetCircuitName(races[race % races.Count])), shownCircuits);
 
@@ -112,7 +112,7 @@ public class CareerPageTests : InterfaceTest
         OpenScreen(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var next = Game.instance.raceQueueManager.nextRaceIndex;
-        for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.IsSwitchedOn);
+        for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.IsSelfActive);
     }
 
     [Fact]
@@ -133,7 +133,7 @@ public class CareerPageTests : InterfaceTest
         MultiplayerClient.instance.data.SetGameMode(entered);
         queue.AddToQueue();
         var page = Open<ExhibitionRaceScreen>();
-        Assert.Equal(isRaceOfThisPage, page.enteredRace.Node.IsSwitchedOn);
+        Assert.Equal(isRaceOfThisPage, page.enteredRace.Node.IsSelfActive);
         Assert.False(page.raceButton.button.Node.Active && page.raceButton.button.Interactable);
         page.OnCancelRaceButton();
         Assert.Equal(!isRaceOfThisPage, queue.isInQueue);
@@ -145,9 +145,9 @@ public class CareerPageTests : InterfaceTest
         Open<DriverScreen>();
         var (queue, countdown) = (Game.instance.raceQueueManager, Manager.navigationBars.frontendTopBar.raceCountdownObject);
         queue.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(1));
-        Assert.True(countdown.IsSwitchedOn);
+        Assert.True(countdown.IsSelfActive);
         queue.SetTournamentNotifyTime(DateTime.MinValue);
-        Assert.False(countdown.IsSwitchedOn);
+        Assert.False(countdown.IsSelfActive);
     }
 
     [Fact]
@@ -159,7 +159,7 @@ public class CareerPageTests : InterfaceTest
         Game.instance.financeManager.SetMoney(1, false);
         ((ContractNegotiationScreen)Manager.currentScreen!).OnContinueButton();
         RunSeconds(1);
-        Assert.Empty(driver.offerRatingAndTerms.Where((value, i) => i == 0 && value > 0));
+        Assert.Empty(driver.encodedContractOffer.Where((value, i) => i == 0 && value > 0));
     }
 
     [Fact]
@@ -227,16 +227,16 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_accepts_a_generous_offer_that_includes_no_staff()
     {
-        var content = Game.instance.titleDataManager.careerBalancingTables;
-        Assert.All(content.Cards.Drivers, driver => Assert.True(DriverRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverRules.GetContractTerms(content, driver.ID, new()).DealPoint));
+        var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
+        Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(DriverCareerRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverCareerRules.GetContractTerms(balancingTables, driver.ID, new()).DealPoint));
     }
 
     [Theory]
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
-    public void Completing_a_championship_class_unlocks_its_drivers_and_strategies_for_the_next_class(int series, int place, int unlockSeries, int unlockClass) =>
-        Assert.Equal((unlockSeries, unlockClass), UIDriver.GetNextCareerClass(series, place));
+    public void Completing_a_championship_class_unlocks_its_drivers_and_strategies_for_the_next_class(int series, int championshipClass, int nextSeries, int nextClass) =>
+        Assert.Equal((nextSeries, nextClass), UIDriver.GetNextCareerClass(series, championshipClass));
 
     [Fact]
     public void Every_card_that_a_tier_lists_is_unlocked_in_that_tier() => Assert.All(Game.instance.seriesManager.series, tier =>
@@ -259,14 +259,14 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_can_use_the_skill_points_of_all_his_levels()
     {
-        var (content, points) = (Game.instance.titleDataManager.careerBalancingTables, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
-        Assert.All(content.Cards.Drivers, data =>
+        var (balancingTables, points) = (Game.instance.titleDataManager.careerBalancingTables, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
+        Assert.All(balancingTables.Cards.Drivers, data =>
         {
             var card = new DriverInventoryItem(data.ID);
             while (!card.isAtMaxLevel) card.level++;
             Assert.InRange(card.level * points, points, data.Stats.Sum(skill => 100 - skill));
-            Assert.Equal(card.level, DriverRules.GetReachableLevelCount(content, data.ID, new() { XP = 1_000_000 }));
-            Assert.False(DriverRules.IsMoreExperienceUseful(content, data.ID, new() { Level = card.level }));
+            Assert.Equal(card.level, DriverCareerRules.GetReachableLevelCount(balancingTables, data.ID, new() { XP = 1_000_000 }));
+            Assert.False(DriverCareerRules.IsMoreExperienceUseful(balancingTables, data.ID, new() { Level = card.level }));
         });
     }
 
@@ -295,12 +295,12 @@ public class CareerPageTests : InterfaceTest
         var (game, homeScreen) = (Game.instance, Open<HomeScreen>());
         var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
         var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);
-        driver.SetContractRaceCount(0);
+        driver.SetRemainingContractRaceCount(0);
         driver.state.Stats[0] = 200;
         Team.GetCar(0).SetStrategy(game.inventoryManager.GetStrategyCard(game.gmaManager.PublicBannedStrat));
 
         Assert.Contains(Localisation.Localise(Texts.YourDrivers), GetObstacleTexts());
-        driver.SetContractRaceCount(races);
+        driver.SetRemainingContractRaceCount(races);
         Assert.Contains(Localisation.Localise(Texts.BannedStrategyTitle), GetObstacleTexts());
         Team.GetCar(0).SetStrategy(strategy);
         Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), GetObstacleTexts());

@@ -96,7 +96,7 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     {
         var driver = Team.driver2!;
         Run.SampleAccount.EditAccountInBackend(account => (account.Driver(driver.itemId).State.ContractRaceCount, account.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
-        driver.SetContractRaceCount(0);
+        driver.SetRemainingContractRaceCount(0);
         driver.state.Contract!.Cost = 100;
         OpenScreen(UIScreenType.HomeScreen);
         Manager.currentScreen!.Node.GetFirstBelow<UIHomeScreenRaceButton>()!.OnRaceButton();
@@ -117,7 +117,7 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     {
         var driver = Team.driver2!;
         Run.SampleAccount.EditAccountInBackend(account => account.Driver(driver.itemId).State.ContractRaceCount = 0);
-        driver.SetContractRaceCount(0);
+        driver.SetRemainingContractRaceCount(0);
         OpenScreen(UIScreenType.MyTeamScreen);
         var (page, renewalDialog) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
         page.renewButton.Clicked.Raise();
@@ -268,7 +268,7 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     {
         var driver = Team.driver2!;
         Run.SampleAccount.EditAccountInBackend(account => account.Driver(driver.itemId).State.ContractRaceCount = 0);
-        driver.SetContractRaceCount(0);
+        driver.SetRemainingContractRaceCount(0);
         OpenScreen(UIScreenType.DriverScreen);
         var side = ((DriverScreen)Manager.currentScreen!).driver2;
         Assert.False(side.strategyPanel.Active);

@@ -141,7 +141,7 @@ public class GameAndBackendConsistencyTests
             run.AdvanceClock(TimeSpan.FromDays(1));
             ReopenHomeScreen();
             CheckDifferencesAfter("a day");
-            run.AdvanceClock(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
+            run.AdvanceClock(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("a week");
 
@@ -209,7 +209,7 @@ public class GameAndBackendConsistencyTests
     /// <summary>Starts a second game from the current career, and lists the fields in which it differs from the running game.</summary>
     private static List<string> FindDifferencesAfterRestart()
     {
-        var (running, profile, ahead) = (All, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
+        var (running, profile, ahead) = (All, World.Current.Options.SaveDataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
         var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
         Preferences.Save();
         foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
@@ -222,7 +222,7 @@ public class GameAndBackendConsistencyTests
         {
             try
             {
-                using var run = new GameRun(new() { Profile = copy, RandomSeed = 1, Language = "English", OffsetFromSystemClock = ahead });
+                using var run = new RunningGame(new() { Profile = copy, RandomSeed = 1, Language = "English", OffsetFromSystemClock = ahead });
                 Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
                 run.World.RunFrames(60);
                 differences.AddRange(Compare(running, All));

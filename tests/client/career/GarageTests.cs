@@ -161,7 +161,7 @@ public class GarageTests : InterfaceTest
         OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
         var (engineOfReachedTier, engineOfLaterTier) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
-        Assert.Equal((false, true), (engineOfReachedTier.lockedObjects.IsSwitchedOn, engineOfLaterTier.lockedObjects.IsSwitchedOn));
+        Assert.Equal((false, true), (engineOfReachedTier.lockedObjects.IsSelfActive, engineOfLaterTier.lockedObjects.IsSelfActive));
         Press(engineOfReachedTier.upgradeButton);
         Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
     }
@@ -251,7 +251,7 @@ public class GarageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.EditProfileScreen);
         var page = (EditProfileScreen)Manager.currentScreen!;
-        var last = page.lists[0].Node.GetAllBelow<GenericCosmeticEntry>().Where(entry => entry.Node.IsSwitchedOn).MaxBy(entry => int.Parse(entry.Id))!;
+        var last = page.lists[0].Node.GetAllBelow<GenericCosmeticEntry>().Where(entry => entry.Node.IsSelfActive).MaxBy(entry => int.Parse(entry.Id))!;
         Game.instance.userDataManager.SetCosmeticData(CosmeticType.logo, last.Id);
         Manager.RefreshCurrentPage();
         Assert.Equal(page.playerProfile.teamLogo.badge.Look.Primary, last.logo.Look.Primary);
@@ -275,7 +275,7 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (3, 12));
         Open(900);
-        int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.IsSwitchedOn).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
+        int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.IsSelfActive).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
         var maxPrice = prices.Max();
 
         Open(maxPrice - 1);
@@ -347,7 +347,7 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, 5);
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(account, part, 5);
             account.Player[CurrencyType.Money] = 90_000;
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -418,7 +418,7 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, 0);
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(account, part, 0);
             account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
             Backend.CareerMaintenance.RecalculateHeadquartersBonuses(account);
         });
@@ -440,8 +440,8 @@ public class GarageTests : InterfaceTest
 
         // Moves the clock to a Monday, so that the whole week is left.
         var clock = Services.Current.Clock;
-        var today = DateCalculator.DayIndex(clock.UtcNow);
-        clock.Hold(DateCalculator.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
+        var today = DayAndWeekCalculator.DayIndex(clock.UtcNow);
+        clock.Hold(DayAndWeekCalculator.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
         ChangeAccountAndReload(account =>
         {
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
@@ -509,6 +509,6 @@ public class GarageTests : InterfaceTest
         clock.ShiftTime(TimeSpan.FromDays(6));
         Assert.True(RunUntil(() => UpdateEngineManagerAndReturnArgument(engines.customEngine.Mark == previousEngineVersion + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
-        Assert.True(page.customEngine.newCycleObject.IsSwitchedOn);
+        Assert.True(page.customEngine.newCycleObject.IsSelfActive);
     }
 }

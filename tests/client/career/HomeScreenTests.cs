@@ -74,10 +74,10 @@ public class HomeScreenTests : InterfaceTest
         var car = AddToEmptyPage<UITravelArrangementsDriverWidget>();
         car.Setup(0);
         Assert.False(car.hasContractExpired);
-        Game.instance.player.team.driver1!.SetContractRaceCount(0);
+        Game.instance.player.team.driver1!.SetRemainingContractRaceCount(0);
         car.UpdateDriverContractStatus();
         Assert.True(car.hasContractExpired);
-        Assert.Single([car.renewContract, car.renegotiateContract, car.wontSignContract], node => node.IsSwitchedOn);
+        Assert.Single([car.renewContract, car.renegotiateContract, car.wontSignContract], node => node.IsSelfActive);
     }
 
     [Theory]
@@ -85,7 +85,7 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
     public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitIdsWithoutPrefix, SourceEnum.Source expectedPostSubject) =>
-        Assert.Equal(expectedPostSubject, RankUpScreen.ChooseSocialPostSubject([.. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+        Assert.Equal(expectedPostSubject, RankUpScreen.GetTweetKindForNewTraits([.. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()
@@ -108,7 +108,7 @@ public class HomeScreenTests : InterfaceTest
     }
 
     [Fact]
-    public void The_weekly_strategy_ban_applies_from_the_second_tier()
+    public void The_weekly_strategy_ban_applies_in_all_series_except_the_lowest()
     {
         var (banManager, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
         Assert.Equal(GmaManager.BanType.Public, banManager.GetBannedStrategyType(banManager.PublicBannedStrat));

@@ -76,7 +76,7 @@ public class PageContentTests : InterfaceTest
         // announce it again on the home screen, even if it loads the factory's state again.
         Assert.True(IsAnnouncementQueued());
         OpenScreen(UIScreenType.HQProjectsScreen);
-        Assert.True(((HQProjectsScreen)Manager.currentScreen!).projectSummary.completeObject.IsSwitchedOn);
+        Assert.True(((HQProjectsScreen)Manager.currentScreen!).projectSummary.completeObject.IsSelfActive);
         OpenScreen(UIScreenType.HQScreen);
         Factory.Setup(Factory.data!);
         Assert.False(IsAnnouncementQueued());
@@ -157,14 +157,14 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_that_was_opened_during_an_outage_is_fetched_after_it()
     {
         RunSeconds(60);
-        var (leaderboards, updateCount) = (Game.instance.leaderboards, 0);
-        leaderboards.LeaderboardsUpdated += () => updateCount++;
+        var (leaderboards, leaderboardUpdateCount) = (Game.instance.leaderboards, 0);
+        leaderboards.LeaderboardsUpdated += () => leaderboardUpdateCount++;
         FaultyBackend.Break();
         OpenScreen(UIScreenType.LeaderboardScreen);
         RunSeconds(1);
-        var previousUpdateCount = updateCount;
+        var previousUpdateCount = leaderboardUpdateCount;
         FaultyBackend.Repair();
-        Assert.True(RunUntil(() => updateCount > previousUpdateCount));
+        Assert.True(RunUntil(() => leaderboardUpdateCount > previousUpdateCount));
     }
 
     /// <summary>
@@ -374,7 +374,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
     {
-        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentResultsPageSuffix}");
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentPageNameSuffix}");
         RunSeconds(3);
         var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false).Last(race => race.positionLabel.Text.Length > 0);
         Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);

@@ -201,15 +201,15 @@ public class PageInformationAccuracyTests : InterfaceTest
         OpenScreen(UIScreenType.GMAOverviewScreen);
         var votes = Page<GMAOverviewScreen>().voteOptions;
         votes[option].voteButton.Clicked.Raise();
-        Assert.True(RunUntil(() => votes[option].votedObject.IsSwitchedOn));
-        Assert.False(votes[1 - option].votedObject.IsSwitchedOn);
+        Assert.True(RunUntil(() => votes[option].votedObject.IsSelfActive));
+        Assert.False(votes[1 - option].votedObject.IsSelfActive);
     }
 
     [Fact]
     public void The_calendar_shows_which_race_must_be_driven_before_each_later_one()
     {
         OpenScreen(UIScreenType.CalendarScreen);
-        var races = Page<CalendarScreen>().races.Where(race => race.Node.IsSwitchedOn).ToList();
+        var races = Page<CalendarScreen>().races.Where(race => race.Node.IsSelfActive).ToList();
         Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.Text)));
     }
 
@@ -236,9 +236,9 @@ public class PageInformationAccuracyTests : InterfaceTest
             DriverDetailsScreen.OpenWithDriver(driver);
             Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
             var shownTrait = Page<DriverDetailsScreen>().driver.permanentTrait;
-            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSwitchedOn));
-            if (shownTrait.upgradeChanceObject.IsSwitchedOn)
-                Assert.Equal($"{DriverRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shownTrait.upgradeChance.Text);
+            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSelfActive));
+            if (shownTrait.upgradeChanceObject.IsSelfActive)
+                Assert.Equal($"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shownTrait.upgradeChance.Text);
         }
     }
 
@@ -249,7 +249,7 @@ public class PageInformationAccuracyTests : InterfaceTest
         HeadquartersUpgrade.FillApplicantSlot(0);
         Assert.True(RunUntil(() => engineerManager.GetApplicant(0) != null));
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
-        var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.IsSwitchedOn).ToList();
+        var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.IsSelfActive).ToList();
         Assert.NotEmpty(rows);
         Assert.All(rows, row =>
         {
@@ -264,11 +264,11 @@ public class PageInformationAccuracyTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void A_post_about_a_part_mentions_no_other_part(PartType part)
     {
-        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(CarPartUtility.NameOf(type))));
+        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(CarPartInfo.NameOf(type))));
         var mentionedParts = new HashSet<PartType>();
         for (var i = 0; i < 20; i++)
         {
-            TeamNews.ShowPartTweet(SourceEnum.Source.PartBuilding, part);
+            TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, part);
             mentionedParts.UnionWith(partNames.Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase)).Select(name => name.Key));
             post.OnBackButton();
         }

@@ -232,7 +232,7 @@ public class PaidActionTests : InterfaceTest
     public void A_contract_keeps_its_lower_price_after_the_drivers_good_mood_has_ended()
     {
         var driver = Game.instance.player.team.driver1!;
-        driver.SetContractRaceCount(0);
+        driver.SetRemainingContractRaceCount(0);
         (driver.state.IsWillingToRenewContract, driver.state.Contract!.Cost) = (true, 100);
         var moodExpiryTime = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
         driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)moodExpiryTime.TotalSeconds }];
@@ -264,12 +264,12 @@ public class PaidActionTests : InterfaceTest
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
         staff.ModifyStaffMultiplier(1);
-        var (staffButtonText, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
+        var (staffButtonText, teamHeadquarters) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
         Assert.StartsWith("+20", staffButtonText);
 
         Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
-        Assert.True(RunUntil(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
+        Assert.True(RunUntil(() => teamHeadquarters.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
         Assert.Equal(staffButtonText, staff.upgradeStaffButton.title.Text);
     }
 
@@ -287,9 +287,9 @@ public class PaidActionTests : InterfaceTest
     private UIPurchaseButton OpenPageAndFindButton(string action)
     {
         if (action == "a project") HireStaff();
-        var (page, findButton) = PaidActions[action];
-        OpenScreen(page);
-        Assert.True(RunUntil(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
+        var (pageType, findButton) = PaidActions[action];
+        OpenScreen(pageType);
+        Assert.True(RunUntil(() => Manager.currentScreen?.screenType == pageType && !Manager.isChangingScreen));
         RunSeconds(.5f);
         var button = findButton(Manager.currentScreen!);
         button.showFinanceDialogBox = false;

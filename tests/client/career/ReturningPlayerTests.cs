@@ -25,7 +25,7 @@ public class ReturningPlayerTests : InterfaceTest
         Assert.True(RunUntil(() => dailyRewardManager.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
         RunSeconds(4);
         Assert.Equal(previousBalance + expectedReward.rewardValue, game.financeManager.Get((CurrencyType)expectedReward.rewardType));
-        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.IsSwitchedOn, dailyRewardManager.GetFreeRewardState(today + 1)));
+        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.IsSelfActive, dailyRewardManager.GetFreeRewardState(today + 1)));
         Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin));
     }
 
@@ -54,7 +54,7 @@ public class ReturningPlayerTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         var queue = Game.instance.popupNotificationQueue;
         RunSeconds(1);
-        var (releaseFirstHold, releaseSecondHold) = (queue.PauseNotifications(), queue.PauseNotifications());
+        var (releaseFirstHold, releaseSecondHold) = (queue.PauseAndGetResumeAction(), queue.PauseAndGetResumeAction());
         queue.AddNotificationToQueue(Notification.PartsMigrated);
         releaseFirstHold();
         RunSeconds(1);

@@ -26,10 +26,10 @@ public class RewardCollectionTests
         using var run = new RaceTestFixture();
         // Moves the clock to a Monday, when the results of the last week and tournament are final.
         var now = Services.Current.Clock.UtcNow;
-        run.AdvanceClock(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(now) + 1).AddHours(3) - now);
+        run.AdvanceClock(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(now) + 1).AddHours(3) - now);
         RunOnStoredAccount(account =>
         {
-            var week = DateCalculator.GetLeaderboardWeekIndex(account.Now) - 1;
+            var week = DayAndWeekCalculator.GetLeaderboardWeekIndex(account.Now) - 1;
             account.CareerProgress.Series = account.Number("TournamentUnlockTier");
             account.CareerProgress.Championship = account.Series.Championships[0];
             account.CareerProgress.HasJoinedSeries = true;

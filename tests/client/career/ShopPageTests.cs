@@ -72,7 +72,7 @@ public class ShopPageTests : InterfaceTest
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
         RunSeconds(1);
-        Assert.True(page.buyButton.Node.IsSwitchedOn);
+        Assert.True(page.buyButton.Node.IsSelfActive);
     }
 
     [Fact]
@@ -200,12 +200,12 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
-        foreach (var (id, expectedSilverAndGoldOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
+        foreach (var (id, areSilverAndGoldOffered) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
             Payout? purchaseResult = null;
             Store.PurchaseItem(Store.GetStoreItem(id)!, payout => purchaseResult = payout);
             Assert.True(RunUntil(() => purchaseResult != null));
-            Assert.Equal(expectedSilverAndGoldOffers, GetOfferedMemberships());
+            Assert.Equal(areSilverAndGoldOffered, GetOfferedMemberships());
         }
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
         Assert.Equal((false, false), GetOfferedMemberships());
@@ -214,12 +214,12 @@ public class ShopPageTests : InterfaceTest
         (bool Silver, bool Gold) GetOfferedMemberships()
         {
             VIPDialogBox.ShowOffers();
-            return (membershipDialog.silver.purchaseButton.Node.IsSwitchedOn, membershipDialog.gold.purchaseButton.Node.IsSwitchedOn);
+            return (membershipDialog.silver.purchaseButton.Node.IsSelfActive, membershipDialog.gold.purchaseButton.Node.IsSelfActive);
         }
     }
 
     [Fact]
-    public void A_bought_livery_bundle_is_marked_as_owned_and_a_deal_for_reaching_a_new_series_shows_its_contents()
+    public void The_shop_marks_owned_bundles_and_shows_the_contents_of_deals()
     {
         Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStoreId)));
         var bundle = StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStoreId);
@@ -273,6 +273,6 @@ public class ShopPageTests : InterfaceTest
     public void The_published_shop_shows_only_items_for_sale_and_every_section_once()
     {
         Assert.False(StoreManager.ShowAllItems());
-        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StorePageSegmentOrder.Order());
+        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegmentsInDisplayOrder.Order());
     }
 }

@@ -58,7 +58,7 @@ public class StartupNotificationTests : InterfaceTest
     [Fact]
     public void A_new_part_is_announced_at_each_start_until_the_player_has_read_about_it()
     {
-        var partBeingBuilt = new BuildingPart { EndTime = DateCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
+        var partBeingBuilt = new BuildingPart { EndTime = DayAndWeekCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
         Assert.Single(Start().unannouncedParts);
         var started = Start();
         Assert.Single(started.unannouncedParts);
@@ -111,7 +111,7 @@ public class StartupNotificationTests : InterfaceTest
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = DateCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = DayAndWeekCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
         Assert.NotEqual(skillTotalWithoutTrait, GetTotalSkills());
         clock.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();

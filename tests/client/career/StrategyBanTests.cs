@@ -13,7 +13,7 @@ public class StrategyBanTests : GameTestContext
         var banManager = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account => GoverningBody.GetBannedStrategies(account, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
+            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account => WeeklyStrategyBans.GetBannedStrategies(account, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
             Clock.ShiftTime(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
@@ -26,7 +26,7 @@ public class StrategyBanTests : GameTestContext
     [Fact]
     public void If_a_week_begins_during_the_login_its_strategy_ban_and_vote_are_loaded()
     {
-        Clock.Hold(DateCalculator.GetWeekStart(3000).AddSeconds(-1));
+        Clock.Hold(DayAndWeekCalculator.GetWeekStart(3000).AddSeconds(-1));
         using var sampleGame = new SampleGame(account => NewAccount.StartInSeries(account, 2));
         var banManager = new GmaManager();
         banManager.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
@@ -55,11 +55,11 @@ public class StrategyBanTests : GameTestContext
 
         sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account =>
         {
-            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(account.Week + 2)), LastSubmittedT7Strat = "MC7" });
-            for (var team = 0; team < GoverningBody.MaxStrategiesBannedByPlayers; team++)
+            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(account.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            for (var team = 0; team < WeeklyStrategyBans.MaxStrategiesBannedByPlayers; team++)
             {
                 account.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
-                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategyBansByPlayerKey, account.Week + 1);
+                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategiesBannedByPlayer, account.Week + 1);
             }
         });
         banManager.SubmitStratToBan("MC7");

@@ -8,7 +8,7 @@ namespace Tests;
 /// <summary>The tutorial, from the choice of the first car to free play.</summary>
 public sealed class TutorialTests : IDisposable
 {
-    private static readonly List<TutorialStepRow> TutorialSteps = TutorialStepRow.ReadAll(ContentFolder.Root);
+    private static readonly List<TutorialStepData> TutorialSteps = TutorialStepData.ReadAll(ContentFolder.Root);
 
     private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-first-").FullName;
 
@@ -38,9 +38,9 @@ public sealed class TutorialTests : IDisposable
             void AddFault(string fault) => faults.Add($"{step.Id} {step.Label}: {fault}");
         }
 
-        foreach (var hint in TutorialTooltipRow.ReadAll(ContentFolder.Root))
+        foreach (var hint in TutorialTooltipData.ReadAll(ContentFolder.Root))
             if (TutorialControlFinder.FindErrorInPath(hint.Control) != null || !textRows[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
-        foreach (var tip in TutorialTipRow.ReadAll(ContentFolder.Root))
+        foreach (var tip in TutorialTipData.ReadAll(ContentFolder.Root))
             if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !textRows[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
         // After a restart, the tutorial continues after the last checkpoint. The game then shows the home screen
@@ -86,20 +86,20 @@ public sealed class TutorialTests : IDisposable
     [Fact]
     public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
     {
-        const int returnHomeStep = 320200485, startSecondRaceStep = 40;
+        const int homeReturnStepId = 320200485, secondRaceStartStepId = 40;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                account.Player.Set("CurrentTutorialStep", returnHomeStep);
+                account.Player.Set("CurrentTutorialStep", homeReturnStepId);
                 account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
                 account.Dilemmas.HadFirst = true;
             });
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: startSecondRaceStep }, 900), StartedGame.ScreenName);
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900), StartedGame.ScreenName);
     }
 
     /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
@@ -194,7 +194,7 @@ public sealed class TutorialTests : IDisposable
     [Theory]
     [InlineData(true, 48, 3)]
     [InlineData(false, 49, 8)]
-    public void The_tutorial_skips_finished_tasks_and_the_first_driver_to_be_signed_always_accepts(bool done, int behind, int races)
+    public void The_tutorial_skips_what_the_player_has_already_done(bool done, int behind, int races)
     {
         const int firstCarPartHintStep = -111537291, workshopStep = 51, departmentStep = 52, buildCarPartStep = 53, firstSigningStep = 49;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
@@ -241,7 +241,7 @@ public sealed class TutorialTests : IDisposable
         FaultyBackend.Break(seconds: 2);
         PressStepButton();
         game.World.RunFrames(60 * 30);
-        Assert.NotEqual(true, Step()?.invalidNameContainer.IsSwitchedOn);
+        Assert.NotEqual(true, Step()?.invalidNameContainer.IsSelfActive);
         FaultyBackend.Repair();
         game.World.RunFrames(60);
         PressStepButton();

@@ -112,7 +112,7 @@ public class LocalisationTests : GameTestContext
     public void A_sentence_that_needs_a_drivers_gender_but_has_no_driver_logs_a_warning_in_any_language()
     {
         Localisation.Localise(Texts.Eliminated);
-        Assert.Contains(SpecialStringsGenderTable.UnknownGenderWarningPrefix + Texts.Eliminated, LogLines.Select(line => line.Text));
+        Assert.Contains(SpecialStringsGenderTable.TextAboutNobodyWarning + Texts.Eliminated, LogLines.Select(line => line.Text));
     }
 
     [Fact]

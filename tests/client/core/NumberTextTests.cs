@@ -43,8 +43,8 @@ public class NumberTextTests : GameTestContext
     [InlineData(5.44f, 6.34f, -.9f)]
     [InlineData(5.25f, 5.65f, -.4f)]
     [InlineData(5.6499996f, 5.3f, .4f)]
-    public void A_time_difference_is_computed_from_the_rounded_times_that_are_shown(float newTime, float oldTime, float gain) =>
-        Assert.Equal(gain, GameUtility.GetDisplayedDifference(newTime, oldTime));
+    public void A_time_difference_is_computed_from_the_rounded_times_that_are_shown(float newTime, float oldTime, float expectedDifference) =>
+        Assert.Equal(expectedDifference, GameUtility.GetDisplayedDifference(newTime, oldTime));
 
     [Theory]
     [InlineData(0, "0")]
@@ -80,8 +80,8 @@ public class NumberTextTests : GameTestContext
     [InlineData(0.1234f, 2, false, true, "12.30%")]
     [InlineData(-0.05f, 0, true, false, "-5%")]
     [InlineData(0, 0, true, false, "+0%")]
-    public void Fractions_are_shown_as_percentages(float share, float places, bool hasSign, bool force, string expected) =>
-        Assert.Equal(expected, GameUtility.FormatForPercentage(share, places, hasSign, force));
+    public void Fractions_are_shown_as_percentages(float share, float places, bool shouldShowPlusSign, bool force, string expected) =>
+        Assert.Equal(expected, GameUtility.FormatForPercentage(share, places, shouldShowPlusSign, force));
 
     [Theory]
     [InlineData(59.9996f, false, "59.999")]

@@ -87,7 +87,7 @@ public class UtilityTests : GameTestContext
 
         // In a race, animated values advance by the race's time step, however long the frame took.
         value.SetValue(0, AnimatedFloat.Animation.Animate);
-        Services.Current.RaceStepSeconds = 0.25f;
+        Services.Current.RaceSimulationStepSeconds = 0.25f;
         Step(0.05f);
         Assert.Equal(7.5f, value.value, 0.01f);
 
@@ -180,7 +180,7 @@ public class UtilityTests : GameTestContext
     }
 
     [Fact]
-    public void A_membership_pays_its_reward_once_a_day()
+    public void A_VIP_membership_pays_its_reward_once_a_day()
     {
         var account = new SampleAccount { MembershipItem = new() { ItemId = "viptoken_silver", Expiration = Clock.UtcNow.AddDays(29.5) } };
         var membership = new VIPManager(account);

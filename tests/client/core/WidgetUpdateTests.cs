@@ -22,9 +22,9 @@ public class WidgetUpdateTests : GameTestContext
     {
         Node[] nodes = [new("a"), new("b"), new("c")];
         GameUtility.SetActive(nodes, true, 2);
-        Assert.Equal([false, false, true], nodes.Select(node => node.IsSwitchedOn));
+        Assert.Equal([false, false, true], nodes.Select(node => node.IsSelfActive));
         GameUtility.SetActive(nodes, true, 9);
-        Assert.DoesNotContain(nodes, node => node.IsSwitchedOn);
+        Assert.DoesNotContain(nodes, node => node.IsSelfActive);
     }
 
     [Fact]

@@ -41,16 +41,16 @@ public sealed class CarManagementInRaceTests
         var (stops, shownTexts) = (new int[2], new HashSet<string>());
         var radioMessages = new List<(int Car, int Lap, string)>();
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceTestFixture.View.LeaderLap, text));
-        var (frameCount, framesWithOverlappingLabels, wasGapShown) = (0, 0, false);
+        var (frameCount, framesWithOverlappingLabels, wasGapToLeaderShown) = (0, 0, false);
         run.RunToPodium(() =>
         {
             frameCount++;
             if (HasOverlappingCarLabels()) framesWithOverlappingLabels++;
             // Once the gap to the leader has been shown, it never disappears from
             // the standings or the followed car's panel, even when the lead changes.
-            var isGapShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceHudValues.FormatGap(RaceTestFixture.View, RaceTestFixture.View.Standings[1]) != "-";
-            Assert.True(isGapShown || !wasGapShown);
-            wasGapShown = isGapShown;
+            var isGapToLeaderShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceHudUtility.FormatGap(RaceTestFixture.View, RaceTestFixture.View.Standings[1]) != "-";
+            Assert.True(isGapToLeaderShown || !wasGapToLeaderShown);
+            wasGapToLeaderShown = isGapToLeaderShown;
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
                 if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceTestFixture.View.LapCount, RaceTestFixture.View.LeaderLap);
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
@@ -73,7 +73,7 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 5);
         run.StartCareerRace();
         // One of the player's cars saves fuel, the other one drives in an engine mode that uses much of it.
-        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.SetDrivingOrders(mode, car.DrivingStyle, false);
+        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.DriverOrderReceiver!.SetDrivingOrders(mode, car.DrivingStyle, false);
         var messageSources = new HashSet<RadioMessagesManager.Source>();
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
         {
@@ -100,7 +100,7 @@ public sealed class CarManagementInRaceTests
             Toggle[] boardTabs = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             boardTabs[frameCount++ / 300 % boardTabs.Length].On = true;
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            run.CheckShownValues([.. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace), .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)]);
+            run.AssertNoLastingDisplayFaults([.. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace), .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, messageSources);
     }
@@ -166,15 +166,15 @@ public sealed class CarManagementInRaceTests
         run.RunUntil(() => RaceTestFixture.View.RaceProgress > 0);
         CheckPause(() => RaceTestFixture.View.Cars[0].WorldPosition);
 
-        void CheckPause<T>(Func<T> getState)
+        void CheckPause<T>(Func<T> getChangingValue)
         {
             FaultyBackend.Break();
             run.RunFrame();
-            var pausedState = getState();
+            var valueWhenPaused = getChangingValue();
             for (var i = 0; i < 20 * 30; i++) run.RunFrame();
-            Assert.Equal(pausedState, getState());
+            Assert.Equal(valueWhenPaused, getChangingValue());
             FaultyBackend.Repair();
-            run.RunUntil(() => !getState()!.Equals(pausedState) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
+            run.RunUntil(() => !getChangingValue()!.Equals(valueWhenPaused) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
         }
     }
 
@@ -195,15 +195,15 @@ public sealed class CarManagementInRaceTests
         Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s", driverWidget.pitWidget.pitTimeAndRejoinPlaceLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
-        var (first, laps) = (RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop, RaceHudValues.GetTyreLifeInWholeLaps(car.Orders!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
-        Assert.Equal($"Until lap {first + RaceHudValues.EstimateMinTyreLife(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
+        var (first, laps) = (RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop, RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        Assert.Equal($"Until lap {first + RaceHudUtility.EstimateMinTyreLife(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
-        Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
+        Assert.False(car.DriverOrderReceiver.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
         // The car must lose about as much time through the pit stop as the game has forecast. The time is measured against the
         // fastest car that made no pit stop. Measured against a slower car, the loss would seem smaller than it was.
-        car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
+        car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var previousGaps = RaceTestFixture.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.RunFrame();
@@ -226,7 +226,7 @@ public sealed class CarManagementInRaceTests
 
         // The game doesn't advise another pit stop right after the last one, even if the new tyres won't last until the end.
         var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
-        foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
+        foreach (var car in cars) car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: 1, IsInPitLane: false }) && RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Green);
         Assert.All(cars, car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceTestFixture.View.LapCount));
         messages.Clear();
@@ -247,7 +247,7 @@ public sealed class CarManagementInRaceTests
             // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var maxDistance = car.TeamCarIndex == 0 ? 60 : 25;
             run.RunUntil(() => (RaceTestFixture.View.PitLane.LapProgressAtEntry - car.LapProgress) * length is > 0 and var left && left < maxDistance);
-            var (lap, isTooLateToPit) = (car.CompletedLaps, car.Orders!.HasPassedPitEntry);
+            var (lap, isTooLateToPit) = (car.CompletedLaps, car.DriverOrderReceiver!.HasPassedPitEntry);
             var driverWidget = Display.sessionDriverWidgets[car.TeamCarIndex];
             driverWidget.pitWidget.Show(car);
             driverWidget.pitWidget.tyreWidget.tyreWidgets[2].toggle.Click();
@@ -337,7 +337,7 @@ public sealed class CarManagementInRaceTests
         run.RunUntil(() => RaceTestFixture.Session.isSessionActive);
         var car = RaceTestFixture.View.GetPlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
-        car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
+        car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         var (panel, isTrackDrying) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
         run.RunUntil(() =>
         {
@@ -368,7 +368,7 @@ public sealed class CarManagementInRaceTests
             foreach (var car in RaceTestFixture.View.GetPlayersCars().ToArray())
             {
                 // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
-                if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceTestFixture.View.LapCount - 1)
+                if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.DriverOrderReceiver!.HasPassedPitEntry ? 1 : 0) >= RaceTestFixture.View.LapCount - 1)
                 {
                     disabledPitButtonCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
@@ -378,16 +378,16 @@ public sealed class CarManagementInRaceTests
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceTestFixture.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
-                Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSwitchedOn)?.compound);
-                Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSwitchedOn);
+                Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSelfActive)?.compound);
+                Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSelfActive);
                 var advisedTreadType = TyreSet.GetTread(advice.ShouldPostponeStop ? car.Tyres : advice.Tyres);
                 Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == advisedTreadType),
-                    set => Assert.False(set.notRecommendedObject.IsSwitchedOn || set.weatherWarning.IsSwitchedOn));
+                    set => Assert.False(set.notRecommendedObject.IsSelfActive || set.weatherWarning.IsSelfActive));
                 if (advice.ShouldPostponeStop) waitAdviceCount++;
 
                 // The player follows the pit stop advice for his first car, and ignores it for the other one.
-                if (car.TeamCarIndex == 0 && advice.IsStopDue) car.Orders!.Pit(advice.Tyres, false, null);
-                if (!hud.newWeatherWidget.driverWarnings[car.TeamCarIndex].IsSwitchedOn) continue;
+                if (car.TeamCarIndex == 0 && advice.IsStopDue) car.DriverOrderReceiver!.Pit(advice.Tyres, false, null);
+                if (!hud.newWeatherWidget.driverWarnings[car.TeamCarIndex].IsSelfActive) continue;
                 wrongTyreWarningCount++;
                 Assert.True(advice.GainedSeconds > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
             }
@@ -401,11 +401,11 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
-        var carsCalledToPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
+        var carsWarnedOfTyreWear = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
-        run.RunUntil(() => carsCalledToPits.Count > 0);
-        var car = RaceTestFixture.View.GetPlayersCars().ElementAt(carsCalledToPits[0]);
-        run.RunUntil(() => carsCalledToPits.Count(id => id == car.TeamCarIndex) > 1);
+        run.RunUntil(() => carsWarnedOfTyreWear.Count > 0);
+        var car = RaceTestFixture.View.GetPlayersCars().ElementAt(carsWarnedOfTyreWear[0]);
+        run.RunUntil(() => carsWarnedOfTyreWear.Count(id => id == car.TeamCarIndex) > 1);
         Assert.True(car is { PitStopCount: 0, TyreCondition: > 0 });
     }
 
@@ -426,10 +426,10 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
-        var carsCalledToPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
-        run.RunUntil(() => carsCalledToPits.Count == 3);
-        Assert.Equal((1 - carsCalledToPits[0], carsCalledToPits[1]), (carsCalledToPits[1], carsCalledToPits[2]));
-        Assert.True(RaceTestFixture.View.GetPlayersCars().ElementAt(carsCalledToPits[2]).TyreCondition > 0);
+        var carsWarnedOfTyreWear = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
+        run.RunUntil(() => carsWarnedOfTyreWear.Count == 3);
+        Assert.Equal((1 - carsWarnedOfTyreWear[0], carsWarnedOfTyreWear[1]), (carsWarnedOfTyreWear[1], carsWarnedOfTyreWear[2]));
+        Assert.True(RaceTestFixture.View.GetPlayersCars().ElementAt(carsWarnedOfTyreWear[2]).TyreCondition > 0);
     }
 
     [Fact]
@@ -443,7 +443,7 @@ public sealed class CarManagementInRaceTests
         radioManager.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
         run.RunFrame();
         Assert.Equal(2, driverWidget.radioMessages.Count(message => message.isShown));
-        driverWidget.vehicle!.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
+        driverWidget.vehicle!.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         run.RunUntil(() => driverWidget.vehicle.IsGoingToPit);
         run.RunFrame();
         Assert.Equal([false, true], new[] { RadioMessagesManager.Category.Tyres, RadioMessagesManager.Category.Generic }.Select(place => driverWidget.radioMessages[(int)place].isShown));
@@ -464,13 +464,13 @@ public sealed class CarManagementInRaceTests
         }
         run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceTestFixture.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
-        var secondsWithoutWaiting = PitForecast.Create(RaceTestFixture.View, second).LossSeconds;
-        first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        var secondsLostWithoutQueue = PitForecast.Create(RaceTestFixture.View, second).LossSeconds;
+        first.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => first.IsGoingToPit);
         var queued = PitForecast.Create(RaceTestFixture.View, second);
-        Assert.True(queued.LossSeconds > secondsWithoutWaiting + 2, "The other one is told before he comes in.");
+        Assert.True(queued.LossSeconds > secondsLostWithoutQueue + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.ToRadioText());
-        second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        second.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.RunFrame();
         Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], carsQueuedInPits);

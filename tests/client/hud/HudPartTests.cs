@@ -3,7 +3,7 @@ using Tests.Interface;
 using Change = WeatherLapData.WaterLevelChange;
 using Compound = VLTShared.TyreSet.Compound;
 using Tread = VLTShared.TyreSet.Tread;
-using TreadCosts = VLTShared.TreadLapTimeLosses;
+using TreadCosts = VLTShared.WrongTreadTimeLosses;
 
 namespace Tests.Hud;
 
@@ -72,9 +72,9 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(2.5f, Compound.Hard, 2)]
     [InlineData(4, Compound.Soft, 1)]
-    public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostOnHardTyres, Compound expected, int laps)
+    public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostPerLapOnHardTyres, Compound expected, int laps)
     {
-        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : secondsLostOnHardTyres,
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : secondsLostPerLapOnHardTyres,
             laps: 2, _ => 0, new(2, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
         Assert.Equal((expected, laps), (tyrePlan.First, tyrePlan.FirstTyreSetLaps));
     }
@@ -100,7 +100,7 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData(1.94f, "1 - 2")]
     [InlineData(4.7f, "2 - 4")]
     [InlineData(5, "3 - 5")]
-    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceHudValues.FormatTyreLifeRange(laps));
+    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceHudUtility.FormatTyreLifeRange(laps));
 
     [Fact]
     public void The_pit_panel_changes_nothing_until_tyres_are_chosen()
@@ -111,7 +111,7 @@ public sealed class HudPartTests : InterfaceTest
         driverWidget.driverActions.pitStrategyButton.Click();
         Run.World.RunFrames(5);
         Assert.Equal((true, false, null), (panel.tyreWidget.currentTyre.toggle.On, panel.confirmPitButton.Interactable, panel.tyreWidget.chosenCompound));
-        Assert.Single(panel.tyreWidget.tyreWidgets.Append(panel.tyreWidget.currentTyre), tyre => tyre.isRecommendedObject.IsSwitchedOn);
+        Assert.Single(panel.tyreWidget.tyreWidgets.Append(panel.tyreWidget.currentTyre), tyre => tyre.isRecommendedObject.IsSelfActive);
 
         foreach (var tyre in panel.tyreWidget.tyreWidgets)
         {
@@ -168,11 +168,11 @@ public sealed class HudPartTests : InterfaceTest
         Run.World.RunFrames(5);
         Run.World.Click(second.openButton.Node);
         Run.World.RunFrames(5);
-        Assert.Equal((false, true), (first.Node.IsSwitchedOn, second.messageContainer.Active));
+        Assert.Equal((false, true), (first.Node.IsSelfActive, second.messageContainer.Active));
         Assert.True(driverWidget.vehicle!.IsFollowedByCamera);
 
         second.OnCloseButton();
-        RaceHudValues.Race!.GetPlayersCars().First().FollowWithCamera();
+        RaceHudUtility.Race!.GetPlayersCars().First().FollowWithCamera();
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
         first.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Assert.True(first.messageContainer.Active);
@@ -206,12 +206,12 @@ public sealed class HudPartTests : InterfaceTest
         var message = driverWidget.radioMessages[0];
         message.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.RunFrames(9 * 30);
-        Assert.True(message.Node.IsSwitchedOn);
+        Assert.True(message.Node.IsSelfActive);
         // A second radio message replaces the text of the first one. Even so, the panel closes when the first message's time is over.
         message.SetupNewMessage(driverWidget.vehicle!, "The tyres are gone.", Texts.Tyres, isCallToPits: true);
         Assert.Equal("The tyres are gone.", message.messageText.Text);
         Run.World.RunFrames(2 * 30);
-        Assert.False(message.Node.IsSwitchedOn);
+        Assert.False(message.Node.IsSelfActive);
 
         message.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.RunFrames(2);
@@ -220,7 +220,7 @@ public sealed class HudPartTests : InterfaceTest
         Assert.True(message.messageContainer.Active);
         driverWidget.engineButton.Click();
         Run.World.RunFrames(5 * 30);
-        Assert.False(message.Node.IsSwitchedOn);
+        Assert.False(message.Node.IsSelfActive);
         Assert.True(driverWidget.strategyRollover.IsOpen());
     }
 
@@ -230,9 +230,9 @@ public sealed class HudPartTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var hud = (SessionHUD)Manager.currentScreen!;
         Run.World.RunFrames(40);
-        Assert.False(hud.newWeatherWidget.Node.IsSwitchedOn);
+        Assert.False(hud.newWeatherWidget.Node.IsSelfActive);
 
-        RaceHudValues.Race!.GetPlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
+        RaceHudUtility.Race!.GetPlayersCars().First().DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
         Assert.True(Run.World.RunUntil(() => hud.newWeatherWidget.driverWarnings[0].Active, 2500));
     }
 
@@ -265,17 +265,17 @@ public sealed class HudPartTests : InterfaceTest
         var notices = hud.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         // Waits until the notice about the sponsor's target has appeared and disappeared by itself. Otherwise it
         // would take up some of the room for the notices that this test shows.
-        Assert.True(Run.World.RunUntil(() => FindNotice<UISessionTargetWidget>().Node.IsSwitchedOn, 900));
-        Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
+        Assert.True(Run.World.RunUntil(() => FindNotice<UISessionTargetWidget>().Node.IsSelfActive, 900));
+        Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSelfActive), 900));
         var laps = FindNotice<UISessionRemainingLapsWidget>();
-        FindNotice<UISessionFastestLapWidget>().OnFastestLapChanged(RaceHudValues.Race!.Standings[0]);
-        FindNotice<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceHudValues.Race!.Standings[0]);
+        FindNotice<UISessionFastestLapWidget>().OnFastestLapChanged(RaceHudUtility.Race!.Standings[0]);
+        FindNotice<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceHudUtility.Race!.Standings[0]);
         hud.sessionWinnerWidget.SetActive(true);
         laps.Show();
         Run.World.RunFrames(30);
-        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSwitchedOn), laps.Node.IsSwitchedOn, laps.isWaitingForScreenSpace));
+        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSelfActive), laps.Node.IsSelfActive, laps.isWaitingForScreenSpace));
         Run.World.RunFrames(2 * 30);
-        Assert.True(laps.Node.IsSwitchedOn);
+        Assert.True(laps.Node.IsSelfActive);
 
         T FindNotice<T>() => notices.OfType<T>().Single();
     }
@@ -288,14 +288,14 @@ public sealed class HudPartTests : InterfaceTest
         var (upperNotice, lowerNotice) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
         // Waits until the notice about the sponsor's target has come and gone, because it would move the two
         // notices that this test compares. It appears once the standings haven't changed for a while.
-        Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.IsSwitchedOn, 900));
-        Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
-        upperNotice.OnFastestLapChanged(RaceHudValues.Race!.Standings[0]);
+        Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.IsSelfActive, 900));
+        Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSelfActive), 900));
+        upperNotice.OnFastestLapChanged(RaceHudUtility.Race!.Standings[0]);
         lowerNotice.Show();
         Run.World.RunFrames(60);
-        Assert.True(upperNotice.Node.IsSwitchedOn && lowerNotice.Node.IsSwitchedOn);
+        Assert.True(upperNotice.Node.IsSelfActive && lowerNotice.Node.IsSelfActive);
         var places = new List<float>();
-        while (lowerNotice.Node.IsSwitchedOn)
+        while (lowerNotice.Node.IsSelfActive)
         {
             places.Add(lowerNotice.Node.Rect.ScreenPosition.Y);
             Run.World.RunFrames(1);

@@ -16,7 +16,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         {
             Run.World.RunFrames(36);
             // Stores the standings before the next frame runs. That frame first shows these standings, and only then changes them.
-            var standings = RaceHudValues.Race!.Standings.Select(car => (car.LastName, IsPlayers: car.IsPlayerCar, car.Position)).ToArray();
+            var standings = RaceHudUtility.Race!.Standings.Select(car => (car.LastName, IsPlayers: car.IsPlayerCar, car.Position)).ToArray();
             Run.World.RunFrames(1);
             Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
             Assert.Equal(standings.Where(car => car.IsPlayers).Select(car => car.Position),
@@ -55,9 +55,9 @@ public sealed class RaceDisplayTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
-        ((SimulatedRaceView)RaceHudValues.Race!).HasElectricCars = true;
+        ((SimulatedRaceView)RaceHudUtility.Race!).HasElectricCars = true;
         board.OnEnter();
-        var leader = RaceHudValues.Race!.Standings[0];
+        var leader = RaceHudUtility.Race!.Standings[0];
         Assert.Equal((leader.ThreeLetterName, $"{(int)(leader.FuelLevel * 100 + .5f)}%"), (board.driverEntry[0].driverNameLabel.Text, board.driverEntry[0].batteryChargeLabel?.Text));
         Assert.Equal(20, board.driverEntry.Count(row => row.Node.Active));
     }
@@ -77,7 +77,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         {
             race = new(new RaceDefinition(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new TeamGeneratorOptions(), seed++);
             while (race.Session.lap < 2) race.RunFrame();
-            RaceHudValues.DisplayedRaceOverride = new SimulatedRaceView(race);
+            RaceHudUtility.DisplayedRaceOverride = new SimulatedRaceView(race);
             driverWidget.OnEnter();
         }
         // The race counts its laps by the leader, so the test needs a race in which the player's car doesn't lead.
@@ -95,5 +95,5 @@ public sealed class RaceDisplayTests : InterfaceTest
     [InlineData(-0f, "+0.00")]
     [InlineData(-.25f, "-0.25")]
     [InlineData(1.5f, "+1.50")]
-    public void Fuel_differences_in_laps_are_shown_with_a_sign(float laps, string text) => Assert.Equal(text, RaceHudValues.Signed(laps));
+    public void Fuel_differences_in_laps_are_shown_with_a_sign(float laps, string text) => Assert.Equal(text, RaceHudUtility.Signed(laps));
 }

@@ -189,7 +189,7 @@ public class CareerDataTests : GameTestContext
     [InlineData(0, 0)]
     [InlineData(12, 1)]    // the daily reset at 2 a.m. has passed
     [InlineData(73, 3)]
-    public void The_day_number_advances_with_the_clock(int hours, int days)
+    public void A_new_game_day_begins_at_each_daily_reset(int hours, int days)
     {
         var today = Game.titleDataManager.GetDailyIndex();
         Clock.Hold(Clock.GetUtcNow().AddHours(hours));

@@ -5,7 +5,7 @@ namespace Tests;
 
 public class GeneratedPeopleTests : GameTestContext
 {
-    private static ReferenceDatabases Databases => Services.Current.PeopleReferenceData;
+    private static ReferenceDatabases Databases => Services.Current.PeopleGenerationData;
 
     [Theory]
     [InlineData(1, Country.Afghanistan)]
@@ -39,8 +39,8 @@ public class GeneratedPeopleTests : GameTestContext
     public void The_probabilities_of_all_portrait_heads_add_up_to_one_in_every_country()
     {
         Assert.Equal(DemographicsDatabase.NumEntries, Databases.demographicsDatabase.entries.Count);
-        byte[] headGroups = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
-        foreach (var entry in Databases.demographicsDatabase.entries) Assert.Equal(1, headGroups.Sum(head => entry.Get(head)), 4);
+        byte[] headTypeIds = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
+        foreach (var entry in Databases.demographicsDatabase.entries) Assert.Equal(1, headTypeIds.Sum(head => entry.Get(head)), 4);
     }
 
     [Theory]

@@ -14,13 +14,13 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void Every_kind_of_post_has_an_author_and_a_text()
     {
-        var postKinds = Enum.GetValues<Source>().Where(postKind => Services.Current.PeopleReferenceData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets.Count > 0).ToList();
+        var postKinds = Enum.GetValues<Source>().Where(postKind => Services.Current.PeopleGenerationData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets.Count > 0).ToList();
         foreach (var postKind in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
             Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion, Source.DriverRemoved, Source.TraitNewTeamExcitement])
             Assert.Contains(postKind, postKinds);
 
         foreach (var postKind in postKinds)
-            for (var i = 0; i < Services.Current.PeopleReferenceData.tweetsDatabase.GetNumberOfTweetsForSource(postKind); i++)
+            for (var i = 0; i < Services.Current.PeopleGenerationData.tweetsDatabase.GetNumberOfTweetsForSource(postKind); i++)
             {
                 PostManager.SendTweet(postKind, Game.instance.player.team.driver1, values: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
                 Assert.True(PostDialog.IsActive(), $"Nobody says anything about {postKind}.");
@@ -50,7 +50,7 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void No_post_is_repeated_before_all_others_have_been_shown()
     {
-        var count = Services.Current.PeopleReferenceData.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
+        var count = Services.Current.PeopleGenerationData.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
         var shownTexts = new HashSet<string>();
         for (var i = 0; i < count; i++)
         {
@@ -66,7 +66,7 @@ public class SocialPostTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void Posts_about_one_part_are_never_used_for_another(PartType part)
     {
-        var postDatabase = Services.Current.PeopleReferenceData.tweetsDatabase;
+        var postDatabase = Services.Current.PeopleGenerationData.tweetsDatabase;
         var postConditions = Enumerable.Range(0, postDatabase.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
             .Select(_ => postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
         Assert.Equal([$"PartType == \"{part}\""], postConditions);

@@ -14,12 +14,12 @@ public class CarAndCameraMotionTests
         // Creates the window only after the start of the race. With a window, the game would also build
         // everything that can be seen, such as 3D models, while it loads. That takes longer than driving the lap.
         using var window = new HeadlessWindow(World.Current);
-        var motion = new RaceMotionChecker();
+        var motionChecker = new RaceMotionChecker();
         while (RaceTestFixture.View.LeaderLap < 2)
         {
             window.Step(picture);
-            motion.Update(picture);
+            motionChecker.Update(picture);
         }
-        Assert.DoesNotContain(motion.Faults, fault => fault.IsOverScaledLimit(share));
+        Assert.DoesNotContain(motionChecker.Faults, fault => fault.IsOverScaledLimit(share));
     }
 }

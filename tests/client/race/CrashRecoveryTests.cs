@@ -23,7 +23,7 @@ public sealed class CrashRecoveryTests : IDisposable
     public CrashRecoveryTests()
     {
         _clock.Hold(_clock.GetUtcNow());
-        _backend = new(new(Path.Combine(_testFolder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _logLines.Add });
+        _backend = new(new(Path.Combine(_testFolder, "service")) { Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Log = _logLines.Add });
         _service = new(_backend, new ServiceOptions { CanNewTeamsSkipFirstSeries = true });
         _matchServer = StartMatchServer();
         // Another player is online, so the queue waits for him.
@@ -36,9 +36,9 @@ public sealed class CrashRecoveryTests : IDisposable
         HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _logLines.Add,
     });
 
-    private GameRun Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address, Language = "English", ShouldNewTeamSkipFirstSeries = true });
+    private RunningGame Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address, Language = "English", ShouldNewTeamSkipFirstSeries = true });
 
-    private void RunUntil(GameRun game, Func<bool> condition)
+    private void RunUntil(RunningGame game, Func<bool> condition)
     {
         for (var frame = 0; !condition(); frame++)
         {
@@ -60,7 +60,7 @@ public sealed class CrashRecoveryTests : IDisposable
         _ => IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.standings.Exists(car => car.speed > 0),
     };
 
-    private void EnterRace(GameRun game, Activity activityToReach)
+    private void EnterRace(RunningGame game, Activity activityToReach)
     {
         RunUntil(game, IsOnHomeScreen);
         var paid = false;

@@ -131,7 +131,7 @@ public class FriendsRaceTests
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceTestFixture.View.Standings.Select(car => car.Position));
                 AssertTeamsLookDifferent();
                 raceSummaries.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceTestFixture.Session.standings.Select(car => car.id))}"
-                    + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceTestFixture.View.GetCloudAt(part / 20f)))}");
+                    + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceTestFixture.View.GetCloudAtRaceProgress(part / 20f)))}");
                 game.RunUntil(() =>
                 {
                     ContinueAfterRace();

@@ -45,7 +45,7 @@ public class LeavingAndEnteringRacesTests
 
         var session = Game.sessionManager;
         Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.localRace, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
-        Assert.Null(Services.Current.RaceStepSeconds);
+        Assert.Null(Services.Current.RaceSimulationStepSeconds);
         Assert.Equal(0, session.eventResultsManager.GetTyreOptionChoice(0));
     }
 
@@ -53,7 +53,7 @@ public class LeavingAndEnteringRacesTests
     public void If_a_race_starts_as_soon_as_the_game_is_open_the_race_page_still_appears()
     {
         var profile = Directory.CreateTempSubdirectory("undercut-race-");
-        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 5 }))
+        using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 5 }))
         {
             run.StartRaceAtOnce(new(4, LapCount: 5));
             // Runs only ten frames per second, as on a slow machine. The previous page is then still closing when the race begins.
@@ -276,8 +276,8 @@ public class LeavingAndEnteringRacesTests
         run.CurrentScreen<HomeScreen>();
         var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
         Services.Current.Backend = delayingBackend;
-        var (queue, hasEntered) = (Game.raceQueueManager, false);
-        queue.PayForRace(GameModes.Exhibition, () => hasEntered = true);
+        var (queue, hasEnteredPaidRace) = (Game.raceQueueManager, false);
+        queue.PayForRace(GameModes.Exhibition, () => hasEnteredPaidRace = true);
         run.RunUntil(() => delayingBackend.Waiting > 0);
         DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion()));
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
@@ -287,7 +287,7 @@ public class LeavingAndEnteringRacesTests
         run.CurrentScreen<HomeScreen>();
         run.WaitForMessage().OnContinueButton();
         run.RunUntil(() => queue.paidFee == null);
-        Assert.False(hasEntered);
+        Assert.False(hasEnteredPaidRace);
     }
 
     [Fact]
@@ -362,7 +362,7 @@ public class LeavingAndEnteringRacesTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var clock = Services.Current.Clock;
-        var startTime = Career.DateCalculator.GetWeekStart(Career.DateCalculator.WeekIndex(clock.UtcNow) + 1).AddDays(1);
+        var startTime = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(clock.UtcNow) + 1).AddDays(1);
         run.AdvanceClock(startTime.AddHours(-1) - clock.UtcNow);
         run.RestartGame();
         var events = Game.eventManager;
@@ -387,7 +387,7 @@ public class LeavingAndEnteringRacesTests
     }
 
     [Fact]
-    public void After_a_race_was_left_the_next_one_uses_its_own_pit_stop_orders_and_points()
+    public void After_leaving_a_race_the_next_one_uses_its_own_pit_stop_orders_and_points_table()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.StartCareerRace();
@@ -399,7 +399,7 @@ public class LeavingAndEnteringRacesTests
         run.StartCareerRace(GameModes.Exhibition);
         var car = RaceTestFixture.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
-        car.Orders!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
+        car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
         run.RunUntil(() => car.PitStopCount == 1, 3000);
         Assert.Equal(VLTShared.TyreSet.Compound.Hard, car.Tyres);
         var pointsForWin = RaceTestFixture.Session.GetPointsForPosition(1, GameModes.Exhibition, null);

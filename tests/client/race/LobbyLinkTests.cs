@@ -44,18 +44,18 @@ public class LobbyLinkTests
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
-        var (notifications, refundNotification) = (RaceTestFixture.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
+        var (notifications, refundNotificationType) = (RaceTestFixture.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
         if (hasJustLeftQueue) RaceTestFixture.Game.raceQueueManager.RemoveFromQueue(false);
         else
         {
-            notifications.AddNotificationToQueue(refundNotification);
-            notifications.ShowSpecificNotification(refundNotification);
+            notifications.AddNotificationToQueue(refundNotificationType);
+            notifications.ShowSpecificNotification(refundNotificationType);
         }
         run.WaitForMessage();
-        Assert.False(notifications.IsNotificationInQueue(refundNotification));
+        Assert.False(notifications.IsNotificationInQueue(refundNotificationType));
         if (isInvited) AcceptInvitation();
         else Open("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
-        run.RunUntil(() => notifications.IsNotificationInQueue(refundNotification));
+        run.RunUntil(() => notifications.IsNotificationInQueue(refundNotificationType));
     }
 
     /// <summary>

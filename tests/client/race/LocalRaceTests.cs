@@ -84,12 +84,12 @@ public class LocalRaceTests
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         var car = RaceTestFixture.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
-        car.Orders!.Pit(Compound.Hard, false, null);
+        car.DriverOrderReceiver!.Pit(Compound.Hard, false, null);
         RaceTestFixture.Game.vehicleManager.GetVehicle(car.Number)!.vehicleData.UpdatePitStop(new());
 
         var panel = run.CurrentScreen<SessionHUD>().sessionDriverWidgets[car.TeamCarIndex].pitProgressPanel;
-        run.RunUntil(() => car.IsBeingServiced && panel.Node.IsSwitchedOn);
-        Assert.True(panel.states[(int)UIPitPanelInfoWidget.UIPitStep.Tyres].Node.IsSwitchedOn);
+        run.RunUntil(() => car.IsBeingServiced && panel.Node.IsSelfActive);
+        Assert.True(panel.states[(int)UIPitPanelInfoWidget.UIPitStep.Tyres].Node.IsSelfActive);
     }
 
     [Fact]
@@ -101,13 +101,13 @@ public class LocalRaceTests
         run.RunUntil(() => car.CompletedLaps == 1);
 
         // A pit stop that is cancelled changes nothing.
-        car.Orders!.Pit(Compound.Medium, false, null);
+        car.DriverOrderReceiver!.Pit(Compound.Medium, false, null);
         Assert.True(car.IsGoingToPit);
-        car.Orders.CancelPit();
+        car.DriverOrderReceiver.CancelPit();
         run.RunUntil(() => !car.IsGoingToPit);
 
-        car.Orders.Pit(Compound.Hard, true, null);
-        Assert.InRange(car.Orders.PitTime, 1, 30);
+        car.DriverOrderReceiver.Pit(Compound.Hard, true, null);
+        Assert.InRange(car.DriverOrderReceiver.PitTime, 1, 30);
         run.RunUntil(() => car.PitStopCount == 1);
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
@@ -115,10 +115,10 @@ public class LocalRaceTests
         // A car that stops only for a repair keeps its tyres, so the results must not list a new set.
         var condition = RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
-        var wornCondition = condition.carConditionNormalized;
-        run.RunUntil(() => car.CarCondition <= wornCondition);
-        var expectedCondition = car.Orders.ConditionAfterRepair;
-        car.Orders.Pit(null, true, null);
+        var carConditionBeforeRepair = condition.carConditionNormalized;
+        run.RunUntil(() => car.CarCondition <= carConditionBeforeRepair);
+        var expectedCondition = car.DriverOrderReceiver.ConditionAfterRepair;
+        car.DriverOrderReceiver.Pit(null, true, null);
         run.RunUntil(() => car.PitStopCount == 2);
         Assert.InRange(car.CarCondition, expectedCondition - .1f, expectedCondition);
         run.RunToPodium();
@@ -211,12 +211,12 @@ public class LocalRaceTests
         {
             using var run = new RaceTestFixture(seed: 3);
             run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-            RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.Orders));
+            RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.DriverOrderReceiver));
             run.RunToPodium(() =>
             {
                 // Calls the player's cars to the pits when their tyres won't last another lap.
                 foreach (var car in RaceTestFixture.View.Cars)
-                    if (hasPitOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceTestFixture.View.LapCount - 1
+                    if (hasPitOrders && car is { DriverOrderReceiver: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceTestFixture.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
                         orders.Pit(Compound.Medium, false, null);
             });

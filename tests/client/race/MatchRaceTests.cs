@@ -43,7 +43,7 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
         var race = FaultyBackend.MatchServerHub!.Matches.Single().Race;
-        run.RunToPodium(() => run.CheckShownValues(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, race), 120));
+        run.RunToPodium(() => run.AssertNoLastingDisplayFaults(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, race), 120));
     }
 
     /// <summary>
@@ -97,7 +97,7 @@ public class MatchRaceTests
 
         // While the cars wait on the grid, the player can already see the standings, and switch to his other car.
         var other = run.CurrentScreen<SessionHUD>().ToggleDriverButton;
-        var car = RaceHudValues.Race!.Standings.First(car => car.IsFollowedByCamera);
+        var car = RaceHudUtility.Race!.Standings.First(car => car.IsFollowedByCamera);
         run.Press(other);
         run.RunUntil(() => !car.IsFollowedByCamera);
         Assert.True(Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
@@ -125,7 +125,7 @@ public class MatchRaceTests
         });
         run.StartCareerRace(GameModes.Exhibition);
         var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
-        var (longestJump, back, minAlignmentWithHeading) = (0f, 0f, 1f);
+        var (longestJump, back, minHeadingAccuracy) = (0f, 0f, 1f);
         run.RunUntil(() =>
         {
             var isSeen = MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1;
@@ -140,7 +140,7 @@ public class MatchRaceTests
                 {
                     longestJump = Math.Max(longestJump, offset.Length() - steps.Average());
                     back = Math.Max(back, -Vector3.Dot(offset, car.Forward));
-                    if (race.speed > 0) minAlignmentWithHeading = Math.Min(minAlignmentWithHeading, Vector3.Dot(car.Forward, new(sin, 0, cos)));
+                    if (race.speed > 0) minHeadingAccuracy = Math.Min(minHeadingAccuracy, Vector3.Dot(car.Forward, new(sin, 0, cos)));
                     steps.Dequeue();
                 }
                 if (isSeen) steps.Enqueue(offset.Length());
@@ -152,7 +152,7 @@ public class MatchRaceTests
         // If a car's predicted position is beyond its pit box, the car rolls back into the box, at most at 15 metres per second.
         Assert.InRange(back, 0, 0.5f);
         // No car faces the wrong way after its position was corrected.
-        Assert.InRange(minAlignmentWithHeading, 0, 1);
+        Assert.InRange(minHeadingAccuracy, 0, 1);
     }
 
     [Fact]

@@ -69,7 +69,7 @@ public class NetworkRaceTests
                 if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetClientCarById(car).position));
             // The game receives each new value up to framesUntilAllUpdatesArrive frames late. If the value changes
             // again in this time, the game may show a wrong value for up to twice as long.
-            run.CheckShownValues(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
+            run.AssertNoLastingDisplayFaults(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
             return !RaceTestFixture.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
         Assert.InRange(positionErrors.Average(), 0, 1);
@@ -127,14 +127,14 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 4, Weather: QuickRaceWeather.Dry));
         const int framesWithUpdates = 100;    // frames
-        var (framesSinceCorrectLapByCar, maxFramesSinceCorrectLap) = (new int[20], 0);
+        var (framesWithWrongLapByCar, maxFramesWithWrongLap) = (new int[20], 0);
         RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
-                maxFramesSinceCorrectLap = Math.Max(maxFramesSinceCorrectLap, framesSinceCorrectLapByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesSinceCorrectLapByCar[car.id] + 1 : 0);
+                maxFramesWithWrongLap = Math.Max(maxFramesWithWrongLap, framesWithWrongLapByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesWithWrongLapByCar[car.id] + 1 : 0);
             return !RaceTestFixture.Session.hasSessionEnded;
         });
-        Assert.InRange(maxFramesSinceCorrectLap, 1, 10 / FrameSeconds);
+        Assert.InRange(maxFramesWithWrongLap, 1, 10 / FrameSeconds);
     }
 
     [Fact]
@@ -200,7 +200,7 @@ public class NetworkRaceTests
     }
 
     [Fact]
-    public void The_fade_that_covers_the_scene_while_cars_jump_to_corrected_positions_does_not_flicker()
+    public void The_fade_that_hides_position_corrections_does_not_flicker()
     {
         using var run = new RaceTestFixture();
         var (fade, now, previousCoverOpacity) = (new ResyncSceneFade(), Client.time.time, 1f);

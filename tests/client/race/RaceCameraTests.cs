@@ -171,7 +171,7 @@ public class RaceCameraTests
     }
 
     [Fact]
-    public void A_panel_that_closes_while_the_whole_track_is_shown_does_not_shift_the_view_of_the_car()
+    public void Closing_a_panel_in_the_track_view_does_not_shift_the_car_view()
     {
         using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
@@ -219,9 +219,9 @@ public class RaceCameraTests
     {
         using var run = new RaceTestFixture(seed: 5);
         run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
-        var (car, framesAwayFromFinish) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
-        run.RunToPodium(() => framesAwayFromFinish += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
-        Assert.True(framesAwayFromFinish < 3, $"{framesAwayFromFinish} frames");
+        var (car, framesWithCameraElsewhere) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
+        run.RunToPodium(() => framesWithCameraElsewhere += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
+        Assert.True(framesWithCameraElsewhere < 3, $"{framesWithCameraElsewhere} frames");
     }
 
     /// <summary>

@@ -15,10 +15,10 @@ public sealed class RaceTestFixture : IDisposable
 
     private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-race-").FullName;
     private readonly int _seed;
-    private GameRun _runningGame = null!;
+    private RunningGame _runningGame = null!;
     private readonly List<string> _errors = [];
     private static string _lastWarning = "";
-    private DateTimeOffset _clockTimeAtNextGameStart = StartTime;
+    private DateTimeOffset _nextGameLaunchTime = StartTime;
 
     private readonly bool _hasTutorial, _hasExperiencedTeam;
 
@@ -45,7 +45,7 @@ public sealed class RaceTestFixture : IDisposable
     /// <summary>Starts the game again, as if its process had been killed.</summary>
     public void RestartGame()
     {
-        _clockTimeAtNextGameStart = Services.Current.Clock.GetUtcNow();
+        _nextGameLaunchTime = Services.Current.Clock.GetUtcNow();
         _runningGame.Dispose();
         Start();
     }
@@ -61,19 +61,19 @@ public sealed class RaceTestFixture : IDisposable
     public static TimeSpan GetTimeUntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
         var (events, now) = (new Career.GameContent().WeeklyEvents, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
-        var noon = Career.DateCalculator.GetWeekStart(Career.DateCalculator.WeekIndex(now) + 1).AddDays(2.5);
+        var noon = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData, eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
         return noon - now;
     }
 
     private void Start()
     {
-        _runningGame = new(new() { Profile = _profileFolder, RandomSeed = _seed, Language = "English", OffsetFromSystemClock = _clockTimeAtNextGameStart - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, ShouldNewTeamSkipFirstSeries = _hasExperiencedTeam });
-        Services.Current.Clock.Hold(_clockTimeAtNextGameStart);
+        _runningGame = new(new() { Profile = _profileFolder, RandomSeed = _seed, Language = "English", OffsetFromSystemClock = _nextGameLaunchTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, ShouldNewTeamSkipFirstSeries = _hasExperiencedTeam });
+        Services.Current.Clock.Hold(_nextGameLaunchTime);
         FrameDrivenClock.Start();
         Log.Received += line =>
         {
-            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.UnknownGenderWarningPrefix, StringComparison.Ordinal)) _errors.Add(line.Text);
+            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.TextAboutNobodyWarning, StringComparison.Ordinal)) _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
         Assert.True(_runningGame.RunUntil(_hasTutorial ? "TutorialChooseCarScreen" : "HomeScreen"), GameStateDescription);
@@ -207,7 +207,7 @@ public sealed class RaceTestFixture : IDisposable
 
     /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
     /// <param name="maxFramesWithWrongValue">For how many frames in a row each value may be wrong.</param>
-    public void CheckShownValues(IEnumerable<(string What, string? Wrong)> shownValues, int maxFramesWithWrongValue = 60)
+    public void AssertNoLastingDisplayFaults(IEnumerable<(string What, string? Wrong)> shownValues, int maxFramesWithWrongValue = 60)
     {
         foreach (var (valueName, fault) in shownValues)
         {

@@ -18,7 +18,7 @@ public sealed class ServerConnectionTests : GameTestContext
     [InlineData(0, 100, 110, 120)]    // too few replies for an average
     [InlineData(500, 500, 500, 500, 500)]
     [InlineData(110, 100, 110, 120, 115, 900)]    // a single slow reply doesn't count
-    public void The_quality_of_a_connection_depends_on_its_usual_response_times(int expected, params int[] latencies)
+    public void The_quality_of_a_connection_depends_on_its_usual_response_times(int expectedLatencyMs, params int[] latencies)
     {
         foreach (var latency in latencies)
         {
@@ -28,7 +28,7 @@ public sealed class ServerConnectionTests : GameTestContext
             Status.ReceivePong(pingNumber, (now - latency / 2000.0) * 1000);
             Assert.Equal(now, MultiplayerTime.instance.time, 0.001);
         }
-        Assert.InRange(Status.GetStandardDeviationAverageMS(30), expected - 2, expected + 2);
+        Assert.InRange(Status.GetStandardDeviationAverageMS(30), expectedLatencyMs - 2, expectedLatencyMs + 2);
     }
 
     [Theory]

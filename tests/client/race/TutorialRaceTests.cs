@@ -72,8 +72,8 @@ public class TutorialRaceTests
     public void Tyres_and_skill_decide_the_grid_of_a_tutorial_race()
     {
         var content = new GameContent();
-        var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TutorialRaceSetup.OpponentCount);
-        (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TutorialRaceSetup.GetOpponentStats(content, team)))];
+        var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TutorialRaceSetup.OpponentTeamCount);
+        (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TutorialRaceSetup.GetOpponentTeamPerformance(content, team)))];
 
         var gridWithoutTyreBonus = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         Assert.Equal(Enumerable.Range(1, 18), gridWithoutTyreBonus.Select(car => (int)car.gridPos));
@@ -101,7 +101,7 @@ public class TutorialRaceTests
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceTestFixture.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceTestFixture.View.Cars.Select(car => car.LastName).Distinct().Count());
-        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
+        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.DriverOrderReceiver!.GetFuelPerLap(car.EngineMode), .001f));
 
         // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
         var tutorial = RaceTestFixture.Game.tutorialManager;

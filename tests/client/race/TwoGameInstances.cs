@@ -14,11 +14,11 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
     private readonly string _profilesFolder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
     private readonly Barrier _frameBarrier = new(2);
     private volatile int _runningGameCount = 2;
-    private int _gameCountOnHomeScreen;
+    private int _readyGameCount;
     private readonly DateTimeOffset _startTime = RaceTestFixture.StartTime + startDelay;
 
     /// <summary>One of the two games, as the test's script sees it. The script runs twice at the same time, once for each game.</summary>
-    public sealed class Player(TwoGameInstances games, GameRun run)
+    public sealed class Player(TwoGameInstances games, RunningGame run)
     {
         public List<string> LoggedWarnings { get; } = [];
         public World World => run.World;
@@ -54,13 +54,13 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
         foreach (var thread in threads) thread.Join();
         if (failures.Count > 0) throw new AggregateException(failures);
 
-        Thread Start(string name, string? joinedGameProfileFolder)
+        Thread Start(string name, string? hostProfileFolder)
         {
             var thread = new Thread(() =>
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true, ProfileFolderOfGameToJoin = joinedGameProfileFolder, OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new RunningGame(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true, FirstInstanceProfileFolder = hostProfileFolder, OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);
@@ -69,14 +69,14 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
                     {
                         if (line.Level >= LogLevel.Warning) player.LoggedWarnings.Add(line.Text);
                     };
-                    if (joinedGameProfileFolder == null)
+                    if (hostProfileFolder == null)
                     {
                         prepareFirstGame();
                         EmbeddedMatchServer.Open();
                     }
                     player.WaitForScreen("HomeScreen");
-                    Interlocked.Increment(ref _gameCountOnHomeScreen);
-                    player.RunUntil(() => Volatile.Read(ref _gameCountOnHomeScreen) == 2);
+                    Interlocked.Increment(ref _readyGameCount);
+                    player.RunUntil(() => Volatile.Read(ref _readyGameCount) == 2);
                     FrameDrivenClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _runningGameCount);

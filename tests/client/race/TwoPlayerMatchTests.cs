@@ -26,18 +26,18 @@ public class TwoPlayerMatchTests
                 return options with { LapCount = 3, PublicHostName = network?.ListeningAddress.ToString() };
             }, player =>
             {
-                var hub = Services.Current.EmbeddedMatchServer?.MessageRouter;
+                var messageRouter = Services.Current.EmbeddedMatchServer?.MessageRouter;
                 player.OnFrame = () =>
                 {
-                    if (hub == null) return;
+                    if (messageRouter == null) return;
                     network?.Step(Engine.Clock.RealDelta);
-                    match ??= hub.Matches.FirstOrDefault();
+                    match ??= messageRouter.Matches.FirstOrDefault();
                 };
-                var (paid, ready) = (false, mode != GameModes.Event && hub == null);
+                var (paid, ready) = (false, mode != GameModes.Event && messageRouter == null);
                 if (mode == GameModes.Event)
-                    Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
+                    Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[messageRouter != null ? 1 : 2], () => ready = true);
                 // The player hires a driver of a computer team. In the other player's game, too, that team must race without him.
-                else if (hub != null) HireDriverOfComputerTeam(() => ready = true);
+                else if (messageRouter != null) HireDriverOfComputerTeam(() => ready = true);
                 player.RunUntil(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);
                 Game.raceQueueManager.PayForRace(mode, () => paid = true);
@@ -57,9 +57,9 @@ public class TwoPlayerMatchTests
 
         Assert.Equal(2, match!.RaceSettingsAndTeams.Teams.Count(team => !team.isBot));
         var places = match.Results!.Results.SelectMany((team, i) => new[] { (Place: team.D1Pos, Car: 2 * i), (Place: team.D2Pos, Car: 2 * i + 1) });
-        int[] serverOrder = [.. places.OrderBy(car => car.Place).Select(car => car.Car)];
-        Assert.Equal(serverOrder, tables[0].Cars);
-        Assert.Equal(serverOrder, tables[1].Cars);
+        int[] finishingOrderOnServer = [.. places.OrderBy(car => car.Place).Select(car => car.Car)];
+        Assert.Equal(finishingOrderOnServer, tables[0].Cars);
+        Assert.Equal(finishingOrderOnServer, tables[1].Cars);
         Assert.Equal(tables[0].Crews, tables[1].Crews);
         // Both players' teams began with the same two drivers, and one team has replaced one of them. So
         // one driver races for both teams, except in an event, where each team has drivers of its own.
@@ -82,7 +82,7 @@ public class TwoPlayerMatchTests
         });
         Game.userDataManager.RefreshPlayerDeck(false, _ =>
         {
-            Game.player.team.driver1!.SetContractRaceCount(8);
+            Game.player.team.driver1!.SetRemainingContractRaceCount(8);
             onDone();
         });
     }

@@ -52,7 +52,7 @@ public abstract class InterfaceTest : IDisposable
     public void Dispose()
     {
         Run.Dispose();
-        Assert.DoesNotContain(LogLines, line => line.Text.StartsWith(SpecialStringsGenderTable.UnknownGenderWarningPrefix, StringComparison.Ordinal));
+        Assert.DoesNotContain(LogLines, line => line.Text.StartsWith(SpecialStringsGenderTable.TextAboutNobodyWarning, StringComparison.Ordinal));
         GC.SuppressFinalize(this);
     }
 }

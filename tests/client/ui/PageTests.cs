@@ -76,11 +76,11 @@ public class PageTests : InterfaceTest
             Run.World.Resize(1280, 720);
             Run.Open($"{page}");
             Run.World.Resize(2560, 1080);
-            var resizedPageLabels = GetLabelPositions();
+            var labelPositionsAfterResize = GetLabelPositions();
             Run.Open($"{page}");
-            var reopenedPageLabels = GetLabelPositions();
-            if (resizedPageLabels.Find(place => reopenedPageLabels.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
-                faults.Add($"{movedLabel} {reopenedPageLabels.Find(other => other.Path == movedLabel.Path)}");
+            var labelPositionsAfterReopening = GetLabelPositions();
+            if (labelPositionsAfterResize.Find(place => labelPositionsAfterReopening.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
+                faults.Add($"{movedLabel} {labelPositionsAfterReopening.Find(other => other.Path == movedLabel.Path)}");
         }
         Assert.Equal("", string.Join('\n', faults));
 
@@ -132,7 +132,7 @@ public class PageTests : InterfaceTest
     [Fact]
     public void A_refreshed_page_shows_the_same_texts_as_a_page_that_was_just_opened()
     {
-        var (game, changeOfAllCareerValues) = (Game.instance, 3);
+        var (game, careerValueIncrement) = (Game.instance, 3);
         foreach (var type in new[]
         {
             UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen, UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
@@ -142,7 +142,7 @@ public class PageTests : InterfaceTest
         {
             Run.Open($"{type}");
             var page = Manager.currentScreen!;
-            ChangeAllCareerValues(changeOfAllCareerValues = -changeOfAllCareerValues);
+            ChangeAllCareerValues(careerValueIncrement = -careerValueIncrement);
             page.Refresh();
             RunSeconds(3);
             var refreshedTexts = GameInvariants.CountTextsAndControls(page);
@@ -175,7 +175,7 @@ public class PageTests : InterfaceTest
     public void Without_a_download_page_the_update_dialog_has_no_update_button()
     {
         Run.Open(nameof(UpdateClientDialogBox));
-        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node.IsSwitchedOn);
+        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node.IsSelfActive);
     }
 
     [Fact]

@@ -44,7 +44,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_reward_counts_down_while_the_players_balance_counts_up_and_then_calls_back(bool isShownInRewardCell)
+    public void While_a_reward_is_paid_its_shown_amount_falls_as_the_balance_rises(bool isShownInRewardCell)
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.topBar.Show(shouldHideBackground: false);
@@ -175,10 +175,10 @@ public class WidgetTests : InterfaceTest
         var engineDialog = Dialogs.GetDialog<EngineUnlockedDialogBox>()!;
         Assert.True(engineDialog.Show(3));
         var first = engineDialog.upgradeEngineWidget.Data;
-        Assert.False(engineDialog.gotoEngineScreenButton.Node.IsSwitchedOn);
+        Assert.False(engineDialog.gotoEngineScreenButton.Node.IsSelfActive);
         engineDialog.OnContinueButton();
         RunSeconds(.5f);
-        Assert.True(engineDialog.IsActive() && engineDialog.gotoEngineScreenButton.Node.IsSwitchedOn && Dialogs.openDialogs.Contains(engineDialog));
+        Assert.True(engineDialog.IsActive() && engineDialog.gotoEngineScreenButton.Node.IsSelfActive && Dialogs.openDialogs.Contains(engineDialog));
         Assert.NotEqual(first, engineDialog.upgradeEngineWidget.Data);
         engineDialog.OnContinueButton();
         Assert.False(engineDialog.IsActive());
@@ -313,7 +313,7 @@ public class WidgetTests : InterfaceTest
     {
         GameAccessForUI.Current.OnlinePlayerCount = onlinePlayerCount;
         TopBar.Setup(new NavigationBarSettings { showPlayersOnline = true });
-        Assert.Equal(isShown, TopBar.playersOnlineObject.IsSwitchedOn);
+        Assert.Equal(isShown, TopBar.playersOnlineObject.IsSelfActive);
     }
 
     [Fact]
@@ -393,7 +393,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_crate_timer_shows_each_9_as_0_except_in_the_last_digit()
+    public void A_crate_timer_deliberately_shows_0_instead_of_9_in_its_first_three_digits()
     {
         var timer = AddToEmptyPage<CrateTimerEffect>();
         timer.Show(19.95f);

@@ -25,7 +25,7 @@ public static class CareerRaceSimulator
         var design = RaceBalancingValues.CreateSimulationConfig(new((Circuit.ECircuit)circuit, layout,
             (RaceSessionLength)championship.RaceLength)
         {
-            RuleSet = rules switch { { compoundSet: 0 } => "TwoCompounds", { safetyCar: -1 } => "Early", _ => RaceBalancingValues.StandardRules }
+            RuleSet = rules switch { { compoundSet: 0 } => "TwoCompounds", { safetyCar: -1 } => "Early", _ => RaceBalancingValues.StandardRuleSetName }
         });
         var config = new MSG_Wrapper_SetupTeamsConfig
         {

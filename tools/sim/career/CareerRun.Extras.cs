@@ -31,17 +31,17 @@ public sealed partial class CareerRun
         TryCall(server => server.Event_CollectRewards());
         Refresh();
         SpendEventStars();
-        var seasonPass = _backend.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_clock.UtcNow)).data;
+        var seasonPass = _backend.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_clock.UtcNow)).data;
         if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != seasonPass.id) return;
-        var isMember = _ownedItems.Exists(item => item.ItemId.StartsWith("viptoken"));
+        var isVipMember = _ownedItems.Exists(item => item.ItemId.StartsWith("viptoken"));
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
             Claim(progress.freeClaims, 0);
-            if (isMember) Claim(progress.premiumClaims, 1);
+            if (isVipMember) Claim(progress.premiumClaims, 1);
 
-            void Claim(List<PlayerSeasonPassClaim> claims, int path)
+            void Claim(List<PlayerSeasonPassClaim> claimedRewards, int path)
             {
-                if (!claims.Exists(claim => claim.level == level) && Call(server => server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
+                if (!claimedRewards.Exists(claim => claim.level == level) && Call(server => server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
             }
         }
     }

@@ -18,7 +18,7 @@ public sealed partial class CareerRun
         Refresh();
         foreach (var dailyDeal in CallOrThrow(server => server.Store_GetDailyDeals())) Buy(dailyDeal.ItemID, dailyDeal.StoreID);
         var championship = _content.Championship(progress.Championship)!.IDString;
-        var offers = _backend.Server.TitleData.CreateMaterialOffers(DateCalculator.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
+        var offers = _backend.Server.TitleData.CreateMaterialOffers(DayAndWeekCalculator.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
             if (_currencyBalances["PT"] > 2 * MinTokenReserve && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_ownedItems.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
@@ -33,7 +33,7 @@ public sealed partial class CareerRun
     {
         var tokenPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
-        while (CanSpend(tokenPack.Prices["MN"] + WinsWorthOfMoneyToShop * PrizeForWin))
+        while (CanSpend(tokenPack.Prices["MN"] + UnspentWinPrizesBeforeShopping * PrizeForWin))
         {
             SendRequest(new PurchaseItemRequest(tokenPack.ItemId, "MN", tokenPack.Prices["MN"]));
             Count("tokens for money");

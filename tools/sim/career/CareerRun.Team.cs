@@ -65,13 +65,13 @@ public sealed partial class CareerRun
         for (var attempt = 0; ; attempt++)
         {
             Refresh();
-            var empty = Array.Find(CurrentTeam.Drivers, driverSlot => !DriverRules.IsUnderContract(GetDriverCard(driverSlot.ItemId)))?.ItemId;
+            var empty = Array.Find(CurrentTeam.Drivers, driverSlot => !DriverCareerRules.IsUnderContract(GetDriverCard(driverSlot.ItemId)))?.ItemId;
             if (empty == null) return;
             if (attempt == Timeout) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_currencyBalances["MN"]} and {_currencyBalances["PT"]} tokens.");
             if (TryCall(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
             Sign(empty, empty);
             Refresh();
-            if (DriverRules.IsUnderContract(GetDriverCard(empty))) continue;
+            if (DriverCareerRules.IsUnderContract(GetDriverCard(empty))) continue;
             if (attempt % 2 == 0) BuyMoneyForEntryFee(series);
             else if (Drivers.Where(item => CurrentTeam.Drivers.All(driverSlot => driverSlot.ItemId != item.ItemId))
                 .OrderByDescending(item => GetDriverRating(item.ItemId)).ElementAtOrDefault(attempt / 2) is { } other) Sign(other.ItemId, empty);
@@ -127,7 +127,7 @@ public sealed partial class CareerRun
     /// <summary>Replaces strategies that are banned at the moment, because a car with a banned strategy can't enter a race.</summary>
     private void ReplaceBannedStrategies()
     {
-        var bannedStrategies = _backend.Server.RunAs(_playerId, static call => GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series));
+        var bannedStrategies = _backend.Server.RunAs(_playerId, static call => WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series));
         var deck = CurrentTeam;
         if (!deck.Strategies.Any(card => bannedStrategies.Contains(card.ItemId))) return;
         var allowedStrategy = _ownedItems.Find(item => _content.Strategy(item.ItemId) != null && !bannedStrategies.Contains(item.ItemId))!.ItemId;
@@ -181,7 +181,7 @@ public sealed partial class CareerRun
         if (sponsor.state == SponsorState.Choosing && TryCall(server => server.Sponsor_GetOptions()))
             TryCall(server => server.Sponsor_SelectOption(new()));
         else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete
-            && sponsor.endTime <= DateCalculator.ToMilliseconds(_clock.UtcNow)) CallOrThrow(server => server.Sponsor_Collect(new()));
+            && sponsor.endTime <= DayAndWeekCalculator.ToMilliseconds(_clock.UtcNow)) CallOrThrow(server => server.Sponsor_Collect(new()));
     }
 
     private void Parts(PlayerChampionshipData progress)
@@ -193,25 +193,25 @@ public sealed partial class CareerRun
             if (!PartsRules.IsOpen(_content, (PartType)type, progress.Series)) continue;
             if (parts.Building[type] is { } partInProgress)
             {
-                if (partInProgress.EndTime > DateCalculator.ToMilliseconds(_clock.UtcNow)) continue;
+                if (partInProgress.EndTime > DayAndWeekCalculator.ToMilliseconds(_clock.UtcNow)) continue;
                 var indexOfCarWithWeakerPart = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
                 CallOrThrow(server => server.Parts_FitPart(new() { Part = partInProgress.Part, CarIndex = indexOfCarWithWeakerPart }));
                 Count("part");
                 continue;
             }
             var materials = Materials;
-            var partBuilder = parts.PartBuilder[type];
-            while (_content.Parts.GetPartBalanceData((PartType)type, partBuilder.Level + 1) is { } next
+            var partDepartment = parts.PartBuilder[type];
+            while (_content.Parts.GetPartBalanceData((PartType)type, partDepartment.Level + 1) is { } next
                 && progress.IsItemUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
                 && CanBuyMissingMaterials(next.DevItemCost, materials)
                     && TryCall(server => server.Parts_LevelUpPart(new() { PartId = type, NumberOfLevels = 1 })))
             {
-                partBuilder.Level++;
+                partDepartment.Level++;
                 Refresh();
                 materials = Materials;
             }
             var lowestPerformance = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
-            if (_content.Parts.GetPartBalanceData((PartType)type, partBuilder.Level)!.Perf > lowestPerformance + 1)
+            if (_content.Parts.GetPartBalanceData((PartType)type, partDepartment.Level)!.Perf > lowestPerformance + 1)
                 TryCall(server => server.Parts_BuildPart(new() { PartId = type }));
         }
     }
@@ -263,9 +263,9 @@ public sealed partial class CareerRun
         else UpgradeTraitsAndModes(best, data, state, materials);
 
         // An upgrade that doesn't make the car faster is only bought if the player has several times its price in materials,
-        // so that enough materials are left for parts. requiredPriceMultiple says how many times.
-        bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int requiredPriceMultiple) => level < costs.Count
-            && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => requiredPriceMultiple * amount)], materials)
+        // so that enough materials are left for parts. minMaterialsToPriceRatio says how many times.
+        bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int minMaterialsToPriceRatio) => level < costs.Count
+            && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => minMaterialsToPriceRatio * amount)], materials)
             && TryCall(function);
     }
 
@@ -304,7 +304,7 @@ public sealed partial class CareerRun
     {
         if (!CanSpend(13 * PrizeForWin)) return;
         var owned = Read<VehicleOwnership>("LiveriesOwned");
-        foreach (var id in _backend.Server.TitleData.GetLiveriesOfDay(DateCalculator.DayIndex(_clock.UtcNow)))
+        foreach (var id in _backend.Server.TitleData.GetLiveriesOfDay(DayAndWeekCalculator.DayIndex(_clock.UtcNow)))
             if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
                 && TryCall(server => server.Liveries_PurchaseLivery(new() { liveryID = id }))) return;
     }

@@ -6,26 +6,26 @@ namespace SimTool;
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// Limits for the player's money. They apply from <c>FirstCheckedSeries</c> on, which players see as tier 4. The two
-    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxWinsWorthOfMoney</c>.
-    /// With more than <c>WinsWorthOfMoneyToShop</c>, he looks for something to buy after every race. He should always
+    /// Limits for the player's money. They apply from <c>FirstSeriesWithMoneyChecks</c> on, which players see as tier 4. The two
+    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxUnspentWinPrizes</c>.
+    /// With more than <c>UnspentWinPrizesBeforeShopping</c>, he looks for something to buy after every race. He should always
     /// be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
-    private const int FirstCheckedSeries = 3, MaxWinsWorthOfMoney = 15, WinsWorthOfMoneyToShop = 10, MaxRacesToNextPurchase = 10;
+    private const int FirstSeriesWithMoneyChecks = 3, MaxUnspentWinPrizes = 15, UnspentWinPrizesBeforeShopping = 10, MaxRacesToNextPurchase = 10;
 
     private readonly Queue<int> _recentPrizes = [];
-    private int _raceStreakWithTooMuchMoney, _raceStreakWithoutAffordablePurchase;
+    private int _raceStreakWithTooMuchMoney, _racesSinceAffordablePurchase;
 
     private void UpdateWealthStatistics(PlayerChampionshipData progress, int prizeMoney)
     {
         var wins = _currencyBalances["MN"] / (double)_content.GetWinPrize(progress);
-        Statistics.WinsWorthOfMoneyByRace.Add(wins);
+        Statistics.UnspentWinPrizesAfterEachRace.Add(wins);
         _recentPrizes.Enqueue(prizeMoney);
         if (_recentPrizes.Count > 2 * MaxRacesToNextPurchase) _recentPrizes.Dequeue();
-        if (progress.Series < FirstCheckedSeries) return;
-        _raceStreakWithTooMuchMoney = wins > MaxWinsWorthOfMoney ? _raceStreakWithTooMuchMoney + 1 : 0;
-        _raceStreakWithoutAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _raceStreakWithoutAffordablePurchase + 1;
-        (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney), Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _raceStreakWithoutAffordablePurchase));
+        if (progress.Series < FirstSeriesWithMoneyChecks) return;
+        _raceStreakWithTooMuchMoney = wins > MaxUnspentWinPrizes ? _raceStreakWithTooMuchMoney + 1 : 0;
+        _racesSinceAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _racesSinceAffordablePurchase + 1;
+        (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney), Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase));
     }
 
     /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>

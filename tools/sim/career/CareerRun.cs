@@ -63,20 +63,20 @@ public sealed partial class CareerRun : IDisposable
     public void Play(int races)
     {
         _output.WriteLine("race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
-        int points = 0, betterPlaceSum = 0, worsePlaceSum = 0;
+        int points = 0, teamBestPlaceSum = 0, teamWorstPlaceSum = 0;
         for (var race = 1; race <= races; race++)
         {
             var (day, today) = Math.DivRem(race - 1, _racesPerDay);
             if (today == 0) StartDay(day);
             var result = (_playerHabits.IsCollectingRewards && today < TournamentRacesPerDay ? RaceInTournament() : null) ?? Race();
             points += result.Pts;
-            betterPlaceSum += Math.Min(result.D1P, result.D2P);
-            worsePlaceSum += Math.Max(result.D1P, result.D2P);
+            teamBestPlaceSum += Math.Min(result.D1P, result.D2P);
+            teamWorstPlaceSum += Math.Max(result.D1P, result.D2P);
             if (race <= 20) Statistics.PlacesInFirstRaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.ChanceToManageTeamAfterRace || Statistics.WinsWorthOfMoneyByRace.LastOrDefault() > WinsWorthOfMoneyToShop) ManageTeam();
+            if (_random.Next() < _playerHabits.ChanceToManageTeamAfterRace || Statistics.UnspentWinPrizesAfterEachRace.LastOrDefault() > UnspentWinPrizesBeforeShopping) ManageTeam();
             _clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _currencyBalances["MN"]);
@@ -88,10 +88,10 @@ public sealed partial class CareerRun : IDisposable
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.WinsWorthOfMoneyByRace[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
-            (points, betterPlaceSum, worsePlaceSum) = (0, 0, 0);
+            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.UnspentWinPrizesAfterEachRace[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {teamBestPlaceSum / 10.0,4:0.0} {teamWorstPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            (points, teamBestPlaceSum, teamWorstPlaceSum) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: held more than {MaxWinsWorthOfMoney} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
+        _output.WriteLine($"from tier 4 on: held more than {MaxUnspentWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
         _output.WriteLine($"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
@@ -231,14 +231,14 @@ public sealed partial class CareerRun : IDisposable
     {
         var reply = SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
         if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
-        RecordPayments(reply.FunctionName);
+        RecordBalanceChangesAfterCall(reply.FunctionName);
         return reply;
     }
 
     private T? Call<T>(Func<IServerFunctions, T> function) where T : class =>
         Send(server => function(server)) is var reply && reply.GetRefusalReason() == null ? Json.Read<T>(reply.FunctionResult!) : null;
 
-    private void RecordPayments(string function)
+    private void RecordBalanceChangesAfterCall(string function)
     {
         var (money, materials) = _backend.Server.RunAs(_playerId, call => (call.Player.Money, call.Materials.DevItems.Sum()));
         if (!_paymentsByServerFunction.TryGetValue(function, out var paymentTotals)) _paymentsByServerFunction[function] = paymentTotals = new();

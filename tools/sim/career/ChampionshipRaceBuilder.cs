@@ -20,8 +20,8 @@ public sealed class ChampionshipRaceBuilder
     {
         (_content, _championship, _seed) = (content, championship, seed);
         var rivalTeams = Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rivalNumber => (Id: ComputerTeams.Id(championship.ID, rivalNumber),
-            Stats: new ComputerTeams(content).Build(championship, series, rivalNumber, seed).GetCarAndDriverRatings(series))).ToList();
+            .Select(computerTeamNumber => (Id: ComputerTeams.Id(championship.ID, computerTeamNumber),
+            Stats: new ComputerTeams(content).Build(championship, series, computerTeamNumber, seed).GetCarAndDriverRatings(series))).ToList();
 
         // The reference team has the traits, pit stops and engines of a computer team, but average cars and drivers.
         var own = Json.Read<TeamRaceStats>(Json.Write(rivalTeams[seed % rivalTeams.Count].Stats));

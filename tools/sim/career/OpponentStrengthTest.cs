@@ -27,17 +27,17 @@ public static class OpponentStrengthTest
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == ChampionshipRaceBuilder.PlayerTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
-                                ? 1 + ComputerTeams.GetWeakerTeamCount(id, rivalNumber) : throw new InvalidDataException(team.ID);
-                            places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
-                            places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
-                            if (row == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;
+                            var teamIndex = team.ID == ChampionshipRaceBuilder.PlayerTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var computerTeamNumber)
+                                ? 1 + ComputerTeams.GetWeakerTeamCount(id, computerTeamNumber) : throw new InvalidDataException(team.ID);
+                            places[teamIndex, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
+                            places[teamIndex, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
+                            if (teamIndex == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;
                         }
                     }
                 });
-                Console.WriteLine($"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {FormatPlaces(0),20}   {FormatPlaces(9),12} {FormatPlaces(5),12} {FormatPlaces(1),12}   {points,6:0.0}");
+                Console.WriteLine($"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {FormatAveragePlacesOfTeam(0),20}   {FormatAveragePlacesOfTeam(9),12} {FormatAveragePlacesOfTeam(5),12} {FormatAveragePlacesOfTeam(1),12}   {points,6:0.0}");
 
-                string FormatPlaces(int row) => $"{places[row, 0]:0.0} {places[row, 1]:0.0}";
+                string FormatAveragePlacesOfTeam(int teamIndex) => $"{places[teamIndex, 0]:0.0} {places[teamIndex, 1]:0.0}";
                 int Points(int place) => content.Points(Career.GameEnums.PointsDistribution.All)!.GetPoints(place);
             }
     }

@@ -35,7 +35,7 @@ public sealed class SimulatedCareerStatistics
     public int LongestRaceStreakWithTooMuchMoney, LongestRaceStreakWithoutAffordablePurchase;
 
     /// <summary>How many wins the team's money is worth after each race: the money, divided by the prize for a win.</summary>
-    public readonly List<double> WinsWorthOfMoneyByRace = [];
+    public readonly List<double> UnspentWinPrizesAfterEachRace = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
     public readonly int[] RacesBeforeReachingSeries = new int[7];

@@ -59,7 +59,7 @@ public sealed class MeasureCareerProgressCommand : ISimCommand
             var places = pace.PlacesInFirstRaces.Order().ToArray();
             var racesBeforeSeriesText = string.Join(' ', pace.RacesBeforeReachingSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
             Console.WriteLine($"{run.type,-8} {pace.RacesUntilFirstPromotion,14}  {racesBeforeSeriesText,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestIdleStaff,10}  {pace.OutOfMoneyCount,5}  {100 * pace.MetSponsorTargetCount / races,14} %  {pace.LongestRaceStreakWithTooMuchMoney,8}  {pace.LongestRaceStreakWithoutAffordablePurchase,7}  {string.Join(' ', pace.WinsWorthOfMoneyByRace.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentiles)}");
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestIdleStaff,10}  {pace.OutOfMoneyCount,5}  {100 * pace.MetSponsorTargetCount / races,14} %  {pace.LongestRaceStreakWithTooMuchMoney,8}  {pace.LongestRaceStreakWithoutAffordablePurchase,7}  {string.Join(' ', pace.UnspentWinPrizesAfterEachRace.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentiles)}");
         });
         return 0;
     }

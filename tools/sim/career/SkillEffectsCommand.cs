@@ -5,7 +5,7 @@ namespace SimTool;
 
 public sealed class SkillEffectsCommand : ISimCommand
 {
-    private const int SkillDifference = 30;
+    private const int SkillDifferenceBetweenRuns = 30;
 
     /// <summary>
     /// The reliability of all cars before this test raises or lowers it by 15 points. Cars have about this reliability
@@ -42,7 +42,7 @@ public sealed class SkillEffectsCommand : ISimCommand
             .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
         if (racesByCircuit.Length == 0) throw new CommandException("No championship has a race on this circuit.");
 
-        Console.WriteLine($"Points a race that a driver gains from {SkillDifference} more points of a skill, with the margin of error (±); then statistics of the races");
+        Console.WriteLine($"Points a race that a driver gains from {SkillDifferenceBetweenRuns} more points of a skill, with the margin of error (±); then statistics of the races");
         Console.WriteLine($"{"",-16}{string.Concat(SkillNames.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
         foreach (var circuit in racesByCircuit)
         {
@@ -73,7 +73,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         for (var car = 0; car < skillChanges.GetLength(0); car++)
             for (var skill = 0; skill < SkillNames.Length; skill++)
                 skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifyingSkill ? 0 : random.Chance(50) ? 1 : -1;
-        statistics.AddComparison(skillChanges, Points(1), Points(-1));
+        statistics.AddSkillEffects(skillChanges, Points(1), Points(-1));
 
         ChampionshipRaceBuilder Field() => new(content, entry.Championship, entry.Series, seed);
 
@@ -84,7 +84,7 @@ public sealed class SkillEffectsCommand : ISimCommand
             {
                 var team = field.Teams[car / 2].Stats;
                 var (driver, carStats) = car % 2 == 0 ? (team.Driver1Stats!, team.Car1Stats!) : (team.Driver2Stats!, team.Car2Stats!);
-                int GetChange(int skill) => direction * skillChanges[car, skill] * SkillDifference / 2;
+                int GetChange(int skill) => direction * skillChanges[car, skill] * SkillDifferenceBetweenRuns / 2;
                 driver.OV += GetChange(0);
                 driver.DF += GetChange(1);
                 driver.SM += GetChange(2);
@@ -109,22 +109,22 @@ public sealed class SkillEffectsCommand : ISimCommand
 
     private sealed class RaceStatistics
     {
-        private readonly double[] _pointsGainedBySkill = new double[SkillNames.Length];
+        private readonly double[] _racePointsGainedBySkill = new double[SkillNames.Length];
         private readonly int[] _sampleCountsBySkill = new int[SkillNames.Length];
-        private double _squaredPointsDifferenceSum, _winFromPoleCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _firstToLastGapSecondsSum, _retirementCount;
+        private double _sumOfSquaredSkillEffects, _winFromPoleCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _firstToLastGapSecondsSum, _retirementCount;
         private int _raceCount;
 
         public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
         {
             using var _ = race.Context.Enter();
             var standings = race.Session.standings;
-            var favouriteTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rivalNumber => ComputerTeams.GetWeakerTeamCount(championship, rivalNumber));
+            var strongestTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(computerTeamNumber => ComputerTeams.GetWeakerTeamCount(championship, computerTeamNumber));
             var gap = new RaceExcitement(race).SecondsFromWinnerToLast;
-            lock (_pointsGainedBySkill)
+            lock (_racePointsGainedBySkill)
             {
                 _raceCount++;
                 if (standings[0].stats.qualifyingPosition == 1) _winFromPoleCount++;
-                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favouriteTeamNumber)) _favouriteWinCount++;
+                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, strongestTeamNumber)) _favouriteWinCount++;
                 _overtakeCount += recorder.OvertakeCount;
                 _placeChangeSum += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
                 _firstToLastGapSecondsSum += gap;
@@ -132,16 +132,16 @@ public sealed class SkillEffectsCommand : ISimCommand
             }
         }
 
-        public void AddComparison(int[,] skillChanges, int[] pointsByCarWithChanges, int[] pointsByCarWithReversedChanges)
+        public void AddSkillEffects(int[,] skillChanges, int[] pointsByCarWithChanges, int[] pointsByCarWithNegatedChanges)
         {
-            lock (_pointsGainedBySkill)
+            lock (_racePointsGainedBySkill)
                 for (var car = 0; car < pointsByCarWithChanges.Length; car++)
                 {
-                    var pointsDifference = pointsByCarWithChanges[car] - pointsByCarWithReversedChanges[car];
-                    _squaredPointsDifferenceSum += pointsDifference * pointsDifference;
+                    var pointsDifference = pointsByCarWithChanges[car] - pointsByCarWithNegatedChanges[car];
+                    _sumOfSquaredSkillEffects += pointsDifference * pointsDifference;
                     for (var skill = 0; skill < SkillNames.Length; skill++)
                     {
-                        _pointsGainedBySkill[skill] += skillChanges[car, skill] * pointsDifference;
+                        _racePointsGainedBySkill[skill] += skillChanges[car, skill] * pointsDifference;
                         _sampleCountsBySkill[skill] += Math.Abs(skillChanges[car, skill]);
                     }
                 }
@@ -149,8 +149,8 @@ public sealed class SkillEffectsCommand : ISimCommand
 
         public override string ToString()
         {
-            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _sampleCountsBySkill[skill],8:0.0}"));
-            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _sampleCountsBySkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
+            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_racePointsGainedBySkill[skill] / _sampleCountsBySkill[skill],8:0.0}"));
+            return $"{gainsText}   {Math.Sqrt(_sumOfSquaredSkillEffects) / _sampleCountsBySkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

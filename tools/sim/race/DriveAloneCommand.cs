@@ -38,14 +38,14 @@ public sealed class DriveAloneCommand : ISimCommand
         race.UseOneStepPerFrame();
 
         var drivenLine = new List<DrivenPosition>();
-        var maxDistanceFromLine = 0f;
+        var maxDistanceFromRacingLine = 0f;
         var previousRoadSection = "";
         while (car.timer.lap < laps && !race.HasEnded)
         {
             race.RunFrame();
             var path = car.pathController.GetCurrentPath();
             if (car.pathState.stateType == PathStateManager.StateType.Racing && car.distanceCovered > 500)
-                maxDistanceFromLine = Math.Max(maxDistanceFromLine, Math.Abs(path.pathSpace));
+                maxDistanceFromRacingLine = Math.Max(maxDistanceFromRacingLine, Math.Abs(path.pathSpace));
             drivenLine.Add(new(car.transform.position, car.speed, car.pathState.IsInPitlaneArea()));
 
             var roadSection = $"{car.pathState.stateType}, {car.pathController.currentPathType}";
@@ -58,7 +58,7 @@ public sealed class DriveAloneCommand : ISimCommand
 
         foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))
             Console.WriteLine($"lap {number}  {Format.Time(lap.time)}   sectors {string.Join("  ", lap.sector.Select(s => s.ToString("0.0")))}");
-        Console.WriteLine($"top speed {drivenLine.Max(point => point.Speed) * 3.6f:0} km/h, widest {maxDistanceFromLine:0.00} of the road from the line");
+        Console.WriteLine($"top speed {drivenLine.Max(point => point.Speed) * 3.6f:0} km/h, widest {maxDistanceFromRacingLine:0.00} of the road from the line");
 
         if (picture != null)
         {

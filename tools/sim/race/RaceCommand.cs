@@ -24,7 +24,7 @@ public sealed class RaceCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(() =>
         {
-            RaceMode.CastBoostVotes(race);
+            RaceMode.LetTeamsVoteForBoostedCar(race);
             recorder.Update();
         });
         stopwatch.Stop();

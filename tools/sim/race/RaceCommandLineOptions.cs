@@ -21,12 +21,12 @@ public static class RaceCommandLineOptions
         var laps = arguments.Number("laps") ?? (length == null ? 10 : null);
         if (laps is < 1 or > 100) throw new CommandException("--laps must be between 1 and 100.");
 
-        mode = arguments.Text("mode") ?? RaceBalancingValues.StandardRules;
+        mode = arguments.Text("mode") ?? RaceBalancingValues.StandardRuleSetName;
         var raceMode = RaceMode.All.GetValueOrDefault(mode);
         return new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
         {
             Laps = laps,
-            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeatherCurveIndex(weather) : -1,
+            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeatherIndex(weather) : -1,
             RuleSet = raceMode?.RuleSet ?? FindRuleSetName(mode),
         };
     }
@@ -35,7 +35,7 @@ public static class RaceCommandLineOptions
     {
         var weather = race.WeatherCurve < 0 ? "dry" : RaceBalancingValues.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
         var layout = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)race.Layout);
-        var ruleSetText = race.RuleSet == RaceBalancingValues.StandardRules ? "" : $", {race.RuleSet}";
+        var ruleSetText = race.RuleSet == RaceBalancingValues.StandardRuleSetName ? "" : $", {race.RuleSet}";
         return $"{race.Circuit} {layout}, {laps} laps, {weather}{ruleSetText}";
     }
 
@@ -44,7 +44,7 @@ public static class RaceCommandLineOptions
             ? length
             : throw new CommandException($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
 
-    public static int FindWeatherCurveIndex(string text)
+    public static int FindWeatherIndex(string text)
     {
         var curveNames = RaceBalancingValues.WeatherCurveNames;
         if (text.Equals("dry", StringComparison.OrdinalIgnoreCase)) return -1;

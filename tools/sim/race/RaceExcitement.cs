@@ -47,34 +47,34 @@ public sealed class RaceExcitement
     /// Shows whether an earlier pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap before
     /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
-    public (int Won, int All) SuccessOfPittingEarlier { get; private set; }
+    public (int Won, int All) PlacesWonByPittingBeforeRival { get; private set; }
 
     /// <summary>
     /// Shows whether a later pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap after
     /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
-    public (int Won, int All) SuccessOfPittingLater { get; private set; }
+    public (int Won, int All) PlacesWonByPittingAfterRival { get; private set; }
 
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
         car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
 
     private void MeasureSuccessOfPitTiming(List<RacingVehicle> standings)
     {
-        var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(pitStop => pitStop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
-        var laps = cars.Max(car => car.Crossings.Length);
+        var carTimings = standings.Select(car => (Stops: car.timer.pitstopData.Select(pitStop => pitStop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
+        var laps = carTimings.Max(car => car.Crossings.Length);
         for (var lap = 2; lap + 2 <= laps; lap++)
         {
             // Sorts the cars by their order at the end of the previous lap. The loop below compares
             // neighbours of which one made its pit stop on this lap, and the other on the next lap.
-            var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
+            var order = carTimings.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {
                 if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxSecondsBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
                 if (HasPittedOnlyOnLap(behind, lap) && HasPittedOnlyOnLap(ahead, lap + 1))
-                    SuccessOfPittingEarlier = (SuccessOfPittingEarlier.Won + (hasOvertaken ? 1 : 0), SuccessOfPittingEarlier.All + 1);
+                    PlacesWonByPittingBeforeRival = (PlacesWonByPittingBeforeRival.Won + (hasOvertaken ? 1 : 0), PlacesWonByPittingBeforeRival.All + 1);
                 if (HasPittedOnlyOnLap(ahead, lap) && HasPittedOnlyOnLap(behind, lap + 1))
-                    SuccessOfPittingLater = (SuccessOfPittingLater.Won + (hasOvertaken ? 1 : 0), SuccessOfPittingLater.All + 1);
+                    PlacesWonByPittingAfterRival = (PlacesWonByPittingAfterRival.Won + (hasOvertaken ? 1 : 0), PlacesWonByPittingAfterRival.All + 1);
             }
 
             bool HasPittedOnlyOnLap((int[] Stops, float[] Crossings) car, int pitStopLap) =>

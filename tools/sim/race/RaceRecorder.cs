@@ -44,7 +44,7 @@ public sealed class RaceRecorder
     public int SafetyCarCount { get; private set; }
 
     /// <summary>How often cars were boosted, by the kind of boost.</summary>
-    public SortedDictionary<string, int> BoostCountsByKind { get; } = [];
+    public SortedDictionary<string, int> SpeedBoostCountsByKind { get; } = [];
 
     /// <summary>How often two cars came so close that their collision circles overlapped.</summary>
     public int CloseDuelCount { get; private set; }
@@ -119,7 +119,7 @@ public sealed class RaceRecorder
             void Count(string boost, bool isBoosted)
             {
                 if (!isBoosted) _activeBoosts.Remove((car.id, boost));
-                else if (_activeBoosts.Add((car.id, boost))) BoostCountsByKind[boost] = BoostCountsByKind.GetValueOrDefault(boost) + 1;
+                else if (_activeBoosts.Add((car.id, boost))) SpeedBoostCountsByKind[boost] = SpeedBoostCountsByKind.GetValueOrDefault(boost) + 1;
             }
         }
     }

@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class SimulationBenchmarkCommand : ISimCommand
 {
     private const int Races = 50;
-    private const int StartupRacesToMeasure = 10;
+    private const int RacesMeasuredBeforeWarmUp = 10;
 
     /// <summary>How many races a new process needs until all code that runs often has been fully optimised.</summary>
     private const int WarmUpRaceCount = 60;
@@ -27,27 +27,27 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
         var start = ProcessorSeconds;
         MeasureRace(1000);
         var firstRaceProcessorSeconds = ProcessorSeconds - start;
-        for (var i = 1; i < StartupRacesToMeasure; i++) MeasureRace(1000 + i);
+        for (var i = 1; i < RacesMeasuredBeforeWarmUp; i++) MeasureRace(1000 + i);
         var coldStartSeconds = ProcessorSeconds - start;
-        for (var i = StartupRacesToMeasure; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
+        for (var i = RacesMeasuredBeforeWarmUp; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
 
         start = ProcessorSeconds;
         var oneCoreMeasurement = new Measurement();
         for (var seed = 1; seed <= Races; seed++) oneCoreMeasurement += MeasureRace(seed);
-        var oneCoreSeconds = ProcessorSeconds - start;
+        var sequentialRunSeconds = ProcessorSeconds - start;
 
         // Runs only half as many races per core as in the measurement with a single core, to save time.
         var cores = Environment.ProcessorCount;
         var stopwatch = Stopwatch.StartNew();
         Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => MeasureRace(1 + i % Races));
-        var allCoresSeconds = stopwatch.Elapsed.TotalSeconds;
+        var parallelRunSeconds = stopwatch.Elapsed.TotalSeconds;
 
         var result = new
         {
             firstRaceSeconds = Math.Round(firstRaceProcessorSeconds, 2),
-            racesPerSecondCold = Math.Round(StartupRacesToMeasure / coldStartSeconds, 2),
-            racesPerSecond = Math.Round(Races / oneCoreSeconds, 2),
-            racesPerSecondAllCores = Math.Round(Races * cores / 2 / allCoresSeconds, 2),
+            racesPerSecondCold = Math.Round(RacesMeasuredBeforeWarmUp / coldStartSeconds, 2),
+            racesPerSecond = Math.Round(Races / sequentialRunSeconds, 2),
+            racesPerSecondAllCores = Math.Round(Races * cores / 2 / parallelRunSeconds, 2),
             cores,
             stepsPerSecond = Math.Round(oneCoreMeasurement.StepCount / oneCoreMeasurement.RunSeconds),
             nsPerCarStep = Math.Round(oneCoreMeasurement.RunSeconds * 1e9 / oneCoreMeasurement.StepCount / VehicleManager.maxVehicleCount),

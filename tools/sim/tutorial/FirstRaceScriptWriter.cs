@@ -19,7 +19,7 @@ public static class FirstRaceScriptWriter
     /// The lowest speed of a car on its path, in metres per second on screen.
     /// If the recorded car was slower, the car stops and waits instead.
     /// </summary>
-    private const float MinSpeed = 20;
+    private const float MinCarMetresPerSecond = 20;
 
     private static readonly JsonSerializerOptions JsonOptions = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
 
@@ -38,17 +38,17 @@ public static class FirstRaceScriptWriter
             """);
     }
 
-    public static ScriptedRace Convert(FirstRaceRecording recording) => new()
+    public static ScriptedRace Convert(FirstRaceRecorder recording) => new()
     {
-        Circuit = (int)FirstRaceRecording.Venue, Laps = FirstRaceRecording.LapsBeforeRecording + FirstRaceRecording.RecordedLapCount, Pace = FirstRaceRecording.RaceSecondsPerScreenSecond,
-        Stages = [.. recording.RecordedStoryStages.Select(stage => new ScriptedRacePhase
+        Circuit = (int)FirstRaceRecorder.Venue, Laps = FirstRaceRecorder.LapsBeforeRecording + FirstRaceRecorder.RecordedLapCount, Pace = FirstRaceRecorder.RaceSecondsPerPlaybackSecond,
+        Stages = [.. recording.RecordedRaceStages.Select(stage => new ScriptedRacePhase
         {
             Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
             Cars = [.. Enumerable.Range(0, stage.Frames[0].Length).Select(car => Convert(stage, car))],
         })],
     };
 
-    private static ScriptedCarPath Convert(FirstRaceRecording.RecordedStoryStage stage, int car)
+    private static ScriptedCarPath Convert(FirstRaceRecorder.RecordedRaceStage stage, int car)
     {
         // Leaves out points at which the car has hardly moved.
         List<int> keptFrameIndices = [0];
@@ -71,11 +71,11 @@ public static class FirstRaceScriptWriter
     /// differs a little from the recording. To make up for this, a car that reaches a point late drives slightly faster
     /// from there, and a car that reaches it early drives slightly slower.
     /// </summary>
-    private static void SetSpeeds(FirstRaceRecording.RecordedStoryStage stage, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
+    private static void SetSpeeds(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
     {
         const float catchUpSeconds = 0.4f;
         carPath.Speed = new float[keptFrameIndices.Count];
-        var arrivalSeconds = 0f;
+        var elapsedSeconds = 0f;
         for (var i = 0; i < keptFrameIndices.Count; i++)
         {
             var (previousPointIndex, nextPointIndex) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrameIndices.Count - 1));
@@ -86,25 +86,25 @@ public static class FirstRaceScriptWriter
                 length += (places[k + 1] - places[k]).magnitude;
                 time += GetPlaybackSeconds(keptFrameIndices[k + 1]) - GetPlaybackSeconds(keptFrameIndices[k]);
             }
-            var speed = time > 0 ? length / time : MinSpeed;
-            if (i > 0) arrivalSeconds += GetTravelTimeWhileChangingSpeed((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
-            var delay = arrivalSeconds - GetPlaybackSeconds(keptFrameIndices[i]);
-            carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinSpeed), 1);
+            var speed = time > 0 ? length / time : MinCarMetresPerSecond;
+            if (i > 0) elapsedSeconds += GetTravelTimeWhileChangingSpeed((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinCarMetresPerSecond));
+            var delay = elapsedSeconds - GetPlaybackSeconds(keptFrameIndices[i]);
+            carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinCarMetresPerSecond), 1);
             if (i + 1 == keptFrameIndices.Count || keptFrameIndices[i + 1] - keptFrameIndices[i] <= 2 * SimulationStepsPerPathPoint) continue;
 
-            var waitingSeconds = GetPlaybackSeconds(keptFrameIndices[i + 1]) - arrivalSeconds - (places[i + 1] - places[i]).magnitude / MinSpeed;
+            var waitingSeconds = GetPlaybackSeconds(keptFrameIndices[i + 1]) - elapsedSeconds - (places[i + 1] - places[i]).magnitude / MinCarMetresPerSecond;
             if (waitingSeconds < 0.05f) continue;
-            carPath.Speed[i] = MinSpeed;
+            carPath.Speed[i] = MinCarMetresPerSecond;
             At(carPath, i).Pause = MathF.Round(waitingSeconds, 2);
-            arrivalSeconds += waitingSeconds;
+            elapsedSeconds += waitingSeconds;
             // Pit stops are only shown in detail for the player's two cars.
             var nextState = stage.Frames[keptFrameIndices[i + 1]][car];
             if (car < 2 && nextState.Tyres > stage.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
-                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingSeconds * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = nextState.Compound };
+                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingSeconds * FirstRaceRecorder.RaceSecondsPerPlaybackSecond, 1), Compound = nextState.Compound };
         }
     }
 
-    private static float GetPlaybackSeconds(int frame) => frame * FirstRaceRecording.Step / FirstRaceRecording.RaceSecondsPerScreenSecond;
+    private static float GetPlaybackSeconds(int frame) => frame * FirstRaceRecorder.Step / FirstRaceRecorder.RaceSecondsPerPlaybackSecond;
 
     private static float GetTravelTimeWhileChangingSpeed(float distance, float from, float to) =>
         MathF.Abs(to - from) < 0.1f ? distance / from : distance * MathF.Log(to / from) / (to - from);
@@ -120,39 +120,39 @@ public static class FirstRaceScriptWriter
         return added;
     }
 
-    private static void Mark(FirstRaceRecording.RecordedStoryStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
+    private static void Mark(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
     {
-        var (previousState, lastMarkedFrameIndex) = (default(FirstRaceRecording.RecordedCarState), 0);
+        var (previousState, lastStoredTelemetryFrameIndex) = (default(FirstRaceRecorder.RecordedCarState), 0);
         int[] places = [];
-        for (var (i, lastStandingsFrameIndex) = (0, 0); i < keptFrameIndices.Count; i++)
+        for (var (i, lastStoredStandingsFrameIndex) = (0, 0); i < keptFrameIndices.Count; i++)
         {
             var now = stage.Frames[keptFrameIndices[i]][car];
             // The game interpolates the tyre condition between two stored values. So it is stored directly before
             // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
             var hasNewTyres = i + 1 < keptFrameIndices.Count && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
-            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastMarkedFrameIndex >= MaxSimulationStepsBetweenTelemetry)
+            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastStoredTelemetryFrameIndex >= MaxSimulationStepsBetweenTelemetry)
             {
                 var carStateChange = At(carPath, i);
                 (carStateChange.Fuel, carStateChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
                 (carStateChange.Tyres, carStateChange.Condition) = (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
-                lastMarkedFrameIndex = keptFrameIndices[i];
+                lastStoredTelemetryFrameIndex = keptFrameIndices[i];
             }
             if (i == 0 || now.Path != previousState.Path) At(carPath, i).Path = now.Path;
-            if (i == 0 || now.Lap != previousState.Lap) At(carPath, i).Lap = now.Lap + FirstRaceRecording.LapsBeforeRecording;
+            if (i == 0 || now.Lap != previousState.Lap) At(carPath, i).Lap = now.Lap + FirstRaceRecorder.LapsBeforeRecording;
             if (i == 0 || now.Compound != previousState.Compound) At(carPath, i).Compound = now.Compound;
             if (i == 0 || now.Engine != previousState.Engine) At(carPath, i).EngineMode = now.Engine;
             if (i == 0 || now.Style != previousState.Style) At(carPath, i).DrivingStyle = now.Style;
             previousState = now;
 
             // Stores the standings only with the first car's path, because they contain the places of all cars.
-            if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStandingsFrameIndex < MinSimulationStepsBetweenStandings) continue;
+            if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStoredStandingsFrameIndex < MinSimulationStepsBetweenStandings) continue;
             var carStates = stage.Frames[keptFrameIndices[i]];
-            lastStandingsFrameIndex = keptFrameIndices[i];
+            lastStoredStandingsFrameIndex = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];
             var leader = carStates.MaxBy(other => other.Lap);
-            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(stage.RaceProgressByFrame[keptFrameIndices[i]], 4) };
+            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecorder.LapsBeforeRecording + 1, Time = MathF.Round(stage.RaceProgressByFrame[keptFrameIndices[i]], 4) };
         }
     }
 }

@@ -12,7 +12,7 @@ public sealed class TutorialRaceCommand : ISimCommand
     /// How a kind of player uses pit stops: he calls in his first and his second car when their tyres
     /// have worn down to these conditions, from 0 to 1. If a condition is negative, he never calls in that car.
     /// </summary>
-    private sealed record PitStopHabit(string Name, float FirstCarMinTyreCondition, float SecondCarMinTyreCondition, TyreOption Start = TyreOption.First);
+    private sealed record PitStopStrategy(string Name, float FirstCarMinTyreCondition, float SecondCarMinTyreCondition, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
     public string Summary => "Simulates the first races of the tutorial and prints how new players do in them.";
@@ -23,36 +23,36 @@ public sealed class TutorialRaceCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var racesPerPitStopHabit = arguments.Number("seeds", 60);
+        var raceCountPerStrategy = arguments.Number("seeds", 60);
         arguments.RejectUnreadArguments();
 
         var content = new GameContent();
         var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
         var warning = content.RemoteConfigInts["TutorialD1TyresWarningPercentage"] / 100f;
         var wornTyreCondition = content.RemoteConfigInts["TutorialTyresDilemmaPercentage"] / 100f;
-        PitStopHabit[] pitStopHabits =
+        PitStopStrategy[] pitStopStrategies =
         [
             new("follows the prompts", warning, content.RemoteConfigInts["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second), new("late", 0, 0),
             new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
         for (var race = 1; race <= 2; race++)
-            foreach (var pitStopHabit in pitStopHabits)
+            foreach (var pitStopStrategy in pitStopStrategies)
             {
-                var results = new PlayfabPlayerResults.TeamResults[racesPerPitStopHabit];
-                Parallel.For(0, racesPerPitStopHabit, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
-                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TutorialRaceSetup.OpponentCount, TutorialRaceSetup.OpponentCount), race, pitStopHabit, seed));
+                var results = new PlayfabPlayerResults.TeamResults[raceCountPerStrategy];
+                Parallel.For(0, raceCountPerStrategy, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
+                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TutorialRaceSetup.OpponentTeamCount, TutorialRaceSetup.OpponentTeamCount), race, pitStopStrategy, seed));
                 int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
-                Console.WriteLine($"race {race}, {pitStopHabit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
+                Console.WriteLine($"race {race}, {pitStopStrategy.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
             }
         return 0;
     }
 
-    private static PlayfabPlayerResults.TeamResults RunRace(GameContent content, List<TutorialSimTeamData> opponents, int race, PitStopHabit pitStopHabit, int seed)
+    private static PlayfabPlayerResults.TeamResults RunRace(GameContent content, List<TutorialSimTeamData> opponents, int race, PitStopStrategy pitStopStrategy, int seed)
     {
         var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
-        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TutorialRaceSetup.GetPlayerStats(content, CreateNewTeam(content), content.RemoteConfigInts["TutorialSimPlayerPerformance"]))];
-        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TutorialRaceSetup.GetOpponentStats(content, team))));
+        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TutorialRaceSetup.GetPlayerTeamPerformance(content, CreateNewTeam(content), content.RemoteConfigInts["TutorialSimPlayerPerformance"]))];
+        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TutorialRaceSetup.GetOpponentTeamPerformance(content, team))));
         var grid = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
@@ -78,11 +78,11 @@ public sealed class TutorialRaceCommand : ISimCommand
             using var _ = headlessRace.Context.Enter();
             foreach (var car in headlessRace.Race.vehicleManager.vehicles[..2])
                 if (headlessRace.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitStopHabit.FirstCarMinTyreCondition : pitStopHabit.SecondCarMinTyreCondition)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitStopStrategy.FirstCarMinTyreCondition : pitStopStrategy.SecondCarMinTyreCondition)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
         });
         return headlessRace.BuildResults().Results[0];
 
-        short GetStartTyres(string id) => (short)(id == PlayerTeamId ? pitStopHabit.Start : TyreOption.AutoPick);
+        short GetStartTyres(string id) => (short)(id == PlayerTeamId ? pitStopStrategy.Start : TyreOption.AutoPick);
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 

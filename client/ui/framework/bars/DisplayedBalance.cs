@@ -7,11 +7,11 @@ using Particle = UINavigationParticleEffects.ParticleType;
 /// </summary>
 public sealed class DisplayedBalance(Func<int> getBalance)
 {
-    private readonly List<WalletAmountAnimation> mChanges = [];
+    private readonly List<WalletAmountAnimation> mAnimations = [];
     private int mFinalAmount;
 
-    public int ShownAmount => mFinalAmount - mChanges.Sum(static count => count.AmountLeftToCount);
-    public bool IsAnimating => mChanges.Exists(static count => !count.IsWaitingForFlyingIcon);
+    public int ShownAmount => mFinalAmount - mAnimations.Sum(static count => count.AmountLeftToCount);
+    public bool IsAnimating => mAnimations.Exists(static count => !count.IsWaitingForFlyingIcon);
 
     public static DisplayedBalance OfCurrency(CurrencyType currency) => Services.Current.DisplayedBalances[(int)currency];
 
@@ -42,14 +42,14 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     private WalletAmountAnimation Count(int amount, Particle flyingIconType)
     {
         var count = new WalletAmountAnimation(amount, flyingIconType);
-        if (amount != 0) mChanges.Add(count);
+        if (amount != 0) mAnimations.Add(count);
         return count;
     }
 
     public static void OnFirstParticleDeath(int tag)
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-            foreach (var count in animatedBalance.mChanges) count.OnIconArrived(tag);
+            foreach (var count in animatedBalance.mAnimations) count.OnIconArrived(tag);
     }
 
     /// <param name="shouldSyncWithPlayerBalances">
@@ -69,8 +69,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
 
     private void Update(bool shouldSyncWithPlayerBalance)
     {
-        foreach (var count in mChanges) count.Update();
-        mChanges.RemoveAll(static count => count.IsFinished);
+        foreach (var count in mAnimations) count.Update();
+        mAnimations.RemoveAll(static count => count.IsFinished);
         if (shouldSyncWithPlayerBalance) UpdateToBalance();
     }
 
@@ -83,7 +83,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public static void FinishAllAmountAnimations()
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-            foreach (var count in animatedBalance.mChanges) count.End();
+            foreach (var count in animatedBalance.mAnimations) count.End();
         UpdateAll(shouldSyncWithPlayerBalances: true);
     }
 }

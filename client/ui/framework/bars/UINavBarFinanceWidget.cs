@@ -4,7 +4,7 @@ using Career;
 public abstract class UIWalletBox : UIElement
 {
     public Animator animator;
-    private bool mIsCounting;
+    private bool mIsAmountAnimating;
 
     public abstract CurrencyType Currency { get; }
     protected abstract void ShowAmount();
@@ -24,11 +24,11 @@ public abstract class UIWalletBox : UIElement
         return button;
     }
 
-    protected override void OnActivate() => mIsCounting = DisplayedBalance.OfCurrency(Currency).IsAnimating;
+    protected override void OnActivate() => mIsAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating;
 
     protected override void OnLateFrame()
     {
-        if (mIsCounting != (mIsCounting = DisplayedBalance.OfCurrency(Currency).IsAnimating) && mIsCounting) animator.SetTrigger("Play");
+        if (mIsAmountAnimating != (mIsAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating) && mIsAmountAnimating) animator.SetTrigger("Play");
         ShowAmount();
     }
 

@@ -17,11 +17,11 @@ public sealed class UINavBarToggleDriverButton : UIElement
     /// <summary>Shows the number of the followed car, or no number while the camera follows another team's car.</summary>
     protected override void OnFrame()
     {
-        var followedCarIndex = RaceHudValues.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
+        var followedCarIndex = RaceHudUtility.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
         for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedCarIndex);
     }
 
-    private static ICarView[] OwnCars => RaceHudValues.Race?.GetPlayersCars().ToArray() ?? [];
+    private static ICarView[] OwnCars => RaceHudUtility.Race?.GetPlayersCars().ToArray() ?? [];
 
     public void OnButton()
     {

@@ -56,7 +56,7 @@ public sealed class UINavigationBars : UIElement
         preRaceTopBar.OnStart(false);
         postRaceTopBar.OnStart(false);
         bottomBar.OnStart();
-        CanvasParticles.RewardIconOfTypeReachedTarget.Add(DisplayedBalance.OnFirstParticleDeath);
+        CanvasParticles.FlyingIconArrived.Add(DisplayedBalance.OnFirstParticleDeath);
         isReady = true;
     }
 
@@ -76,7 +76,7 @@ public sealed class UINavigationBars : UIElement
     public void OnUnload()
     {
         isReady = false;
-        CanvasParticles.RewardIconOfTypeReachedTarget.Remove(DisplayedBalance.OnFirstParticleDeath);
+        CanvasParticles.FlyingIconArrived.Remove(DisplayedBalance.OnFirstParticleDeath);
         DisplayedBalance.FinishAllAmountAnimations();
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
@@ -94,7 +94,7 @@ public sealed class UINavigationBars : UIElement
 
     /// <summary>Call when a dialog opens or closes. While a dialog covers the page, the bars can't be used.</summary>
     /// <param name="hidden">Whether the dialog takes the place of the bars, so that they are hidden.</param>
-    internal void DisableOrHideForDialog(bool isCovered, bool hidden)
+    internal void UpdateForDialog(bool isCovered, bool hidden)
     {
         mBarsCanvasGroup.Alpha = isCovered && hidden ? 0 : 1;
         mBarsCanvasGroup.CatchesTouches = mBarsCanvasGroup.Interactable = !isCovered;
@@ -123,7 +123,7 @@ public sealed class UINavigationBars : UIElement
     public void SetCalendarActive(bool on) => Active?.SetCalendarActive(on);
     public void SetCalendarInteractable(bool on) => Active?.SetCalendarInteractable(on);
     public void OnBackButton() => Active?.OnBackButton();
-    public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.IsSwitchedOn: true };
+    public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.IsSelfActive: true };
 
     public void ShowProgressErrorMessage(string? message) => postRaceTopBar.ShowProgressError(message);
     public void HideProgressError() => postRaceTopBar.HideProgressError();
@@ -183,8 +183,8 @@ public sealed class UINavigationParticleEffects : UIElement
     private static Node FindParticleTarget(ParticleType type)
     {
         var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
-        var wallet = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
-        var place = wallet.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node ?? wallet.GetFirstBelow<UINavBarMaterials>()!.Node;
+        var activeTopBar = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
+        var place = activeTopBar.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node ?? activeTopBar.GetFirstBelow<UINavBarMaterials>()!.Node;
         // Show this currency's box in the dialog's wallet, even if the page below the dialog hides it.
         if (dialogBar.Active) place.SetActive(true);
         return place;

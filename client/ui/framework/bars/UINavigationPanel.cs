@@ -47,8 +47,8 @@ public sealed class UINavigationPanel : UIElement
         foreach (var button in backingButton) button.Clicked.AddPermanent(OnBackingButton);
         preferencesButton.Clicked.AddPermanent(OnPreferencesButton);
         mainMenuButton.Clicked.AddPermanent(OnMainMenuButton);
-        facebookButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(InfoPage.Friends));
-        twitterButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(InfoPage.News));
+        facebookButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(GameWebPage.Friends));
+        twitterButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(GameWebPage.News));
         debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
         animator.At("Close", 1, Close, isCalledWhenInterrupted: true);
@@ -65,10 +65,10 @@ public sealed class UINavigationPanel : UIElement
         var game = GameAccessForUI.Current;
         var isInFrontend = game is { IsActive: true, State: EGameState.Frontend };
         foreach (var button in allButtons) button.SetActive(isInFrontend || !button.onlyOnInFrontend);
-        facebookButton.SetActive(isInFrontend && game.CanOpenPage(InfoPage.Friends));
-        twitterButton.SetActive(isInFrontend && game.CanOpenPage(InfoPage.News));
+        facebookButton.SetActive(isInFrontend && game.CanOpenPage(GameWebPage.Friends));
+        twitterButton.SetActive(isInFrontend && game.CanOpenPage(GameWebPage.News));
         debugConsoleButton.SetActive(false);
-        foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSwitchedOn).Index()) button.Setup(animations[place]);
+        foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSelfActive).Index()) button.Setup(animations[place]);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
         // Most teams are named after their player. That name isn't shown twice.
         Team.SetActive(game.TeamName != game.PlayerName);

@@ -76,8 +76,8 @@ public class UITopBar : UIBarBase
         }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().GetNode(out playersOnlineObject);
         row.Row(countdownBox => countdownBox.Row(count =>
         {
-            count.Row(playerReadyRow => playerReadyRow.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
-            count.Row(playerNotReadyRow => playerNotReadyRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
+            count.Row(flagIconRow => flagIconRow.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
+            count.Row(clockIconRow => clockIconRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
             count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
         }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out raceCountdownObject)).GetNode(out var countdownBox);
         row.Add(out tournamentTimer);
@@ -140,9 +140,9 @@ public class UITopBar : UIBarBase
 
     // ---- Life cycle ----
 
-    public void OnStart(bool shouldControlDialogBoxes)
+    public void OnStart(bool shouldSendClicksToDialogs)
     {
-        mSendMessagesToDialogBoxes = shouldControlDialogBoxes;
+        mSendMessagesToDialogBoxes = shouldSendClicksToDialogs;
         continueButton.Clicked.Add(OnContinueButton);
         backButton.Clicked.Add(OnBackButton);
         homeButton.Clicked.Add(OnHomeButton);
@@ -164,7 +164,7 @@ public class UITopBar : UIBarBase
     public virtual void Setup(NavigationBarSettings settings)
     {
         if (settings.showTopBar) Show(settings);
-        foreach (var tutorialStepAnchor in tutorialTransforms) tutorialStepAnchor.OnStart();
+        foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnStart();
         UpdateBackButtonState();
     }
 
@@ -217,13 +217,13 @@ public class UITopBar : UIBarBase
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
         raceCountdownObject.SetActive(settings.showRaceCountdown && ShouldShowCountdown && (game.IsInRaceQueue || game.IsRaceReminderOn));
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.OnlinePlayerCount > 200);
-        if (playersOnlineObject.IsSwitchedOn) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.OnlinePlayerCount);
+        if (playersOnlineObject.IsSelfActive) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.OnlinePlayerCount);
     }
 
     /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
     private void UpdateBackButtonState()
     {
-        foreach (var tutorialStepAnchor in tutorialTransforms) tutorialStepAnchor.OnLateUpdate();
+        foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnLateUpdate();
         var manager = UIManager.instance;
         var canGoBack = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
         backButton.Interactable = canGoBack;
@@ -293,7 +293,7 @@ public class UITopBar : UIBarBase
     public void SetContinueButtonTextLocalise(Enum inEnum) => continueButtonText.SetLocalisedText(Localisation.GetEnumLocalisationID(inEnum));
     public void SetSessionDataObjectsActive(bool on) => GameUtility.SetActive(driverStrategyObjects, on);
     public void SetActive(bool on, bool _ = true) => topLevelObject.SetActive(on);
-    public bool IsActive() => topLevelObject.IsSwitchedOn;
+    public bool IsActive() => topLevelObject.IsSelfActive;
 
     public void UpdateContinueButtonState()
     {
@@ -343,7 +343,7 @@ public class UITopBar : UIBarBase
     public void ShowRaceCountdownNotReady() => ShowCountdownAndPlayerReadiness(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
-    private static bool ShouldShowCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceCountdown: true });
+    private static bool ShouldShowCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasNextRaceCountdown: true });
 
     private void ShowCountdownAndPlayerReadiness(bool ready)
     {

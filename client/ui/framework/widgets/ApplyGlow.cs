@@ -2,11 +2,11 @@
 public class ApplyGlow : Component
 {
     public Graphic? image;
-    private UIMaterial? _glowMaterial;
+    private UIShaderMaterial? _glowMaterial;
 
     protected override void OnBegin()
     {
         image ??= Get<Graphic>();
-        if (image != null) ShaderOverlay.On(image.Node).Material = _glowMaterial ??= new UIMaterial("UI/Glow") { Name = "Glow Instance" };
+        if (image != null) ShaderOverlay.On(image.Node).Material = _glowMaterial ??= new UIShaderMaterial("UI/Glow") { Name = "Glow Instance" };
     }
 }

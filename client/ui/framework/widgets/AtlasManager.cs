@@ -11,14 +11,14 @@ public sealed class AtlasManager
     private static readonly string[] TyreNames = ["Ultras", "SSoft", "Soft", "Medium", "Hard", "Inters", "Wets", "HyperSoft", "SuperHard", "FormulaE"];
 
     /// <summary>The names of the countries, in the order of their numbers.</summary>
-    public string[] CountryNames { get; set; } = [.. FlagArt.CountryNames];
+    public string[] CountryNames { get; set; } = [.. CountryFlagArt.CountryNames];
 
     public void OnStart()
     {
         Content.InlineTextSpriteFinder = InlineIcons.Get;
         Content.AddSprites(nameof(Atlas.RichTextIcons), InlineIcons.Get);
-        Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && FlagArt.HasFlag(country)
-            ? new DrawnSprite(30, 21, (canvas, rect, _) => FlagArt.Draw(canvas, country, rect)) { Name = name } : null);
+        Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && CountryFlagArt.HasFlag(country)
+            ? new DrawnSprite(30, 21, (canvas, rect, _) => CountryFlagArt.Draw(canvas, country, rect)) { Name = name } : null);
         Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, name.Contains("Standing")) ?? FindIcon(name));
         Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, true) ?? FindIcon(name));
         Content.AddSprites(nameof(Atlas.Cosmetics), ProfilePictureArt.Get);

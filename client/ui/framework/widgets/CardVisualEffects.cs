@@ -5,7 +5,7 @@ public class CardVisualEffects : Component
 {
     public enum EffectMaterialType { None, Holographic, Count }
 
-    public UIMaterial?[] effectMaterials = [null, new UIMaterial("UI/Holographic")];
+    public UIShaderMaterial?[] effectMaterials = [null, new UIShaderMaterial("UI/Holographic")];
     public Graphic[] holographicElements = [];
     private readonly Vector2[] _corners = new Vector2[4];
 

@@ -26,7 +26,7 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceHudValues.DisplayedRaceOverride != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+    public static bool IsOpen => RaceHudUtility.DisplayedRaceOverride != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
@@ -79,7 +79,7 @@ public class ChatWidget : UIElement
                 Show(i, RandomUtility.GetRandom((int)SimChatEntry.SmileyAngry, (int)SimChatEntry.SmileyVeryHappy));
     }
 
-    public void OnChatButton() => SetSmileySelectionOpen(!chatSelectionWidget.IsSwitchedOn);
+    public void OnChatButton() => SetSmileySelectionOpen(!chatSelectionWidget.IsSelfActive);
     public void CloseSelection() => SetSmileySelectionOpen(false);
 
     /// <summary>
@@ -122,7 +122,7 @@ public class ChatWidget : UIElement
     private void LayoutReceivedSmileys()
     {
         var place = 0;
-        foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSwitchedOn).OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
+        foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSelfActive).OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
         {
             if (place >= MaxShownSmileys) chatEntry.SetActive(false);
             else if (ReceivedSmileysOffset is var (top, right)) chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
@@ -196,7 +196,7 @@ public class PlayerChatEntry : UIElement
         if (mChatEntry == 0) Node.SetActive(false);
     }
 
-    public bool IsAvailable() => !Node.IsSwitchedOn || animator.Time >= 1;
+    public bool IsAvailable() => !Node.IsSelfActive || animator.Time >= 1;
 
     /// <summary>Hides a smiley that has faded away, so that another one can take its place.</summary>
     protected override void OnFrame()

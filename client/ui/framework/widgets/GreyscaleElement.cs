@@ -3,7 +3,7 @@ public class GreyscaleElement : Component
 {
     public float value = 1;
     public bool affectChildren;
-    private readonly UIMaterial _greyscaleMaterial = new("UI/Greyscale");
+    private readonly UIShaderMaterial _greyscaleMaterial = new("UI/Greyscale");
     private float _shownGreyscale = float.NaN;
     private bool? _areChildrenAffected;
 

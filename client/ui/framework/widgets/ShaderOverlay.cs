@@ -5,7 +5,7 @@ public sealed class ShaderOverlay : Graphic
 {
     public ShaderOverlay() => CatchesTouches = false;
 
-    public UIMaterial? Material { get; set { if (field != value) { field = value; Repaint(); } } }
+    public UIShaderMaterial? Material { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Returns the overlay of a picture. It is created when it is first needed.</summary>
     public static ShaderOverlay On(Node picture)
@@ -57,10 +57,10 @@ public sealed class ShaderOverlay : Graphic
         }
     }
 
-    private static SKColor Colour(UIMaterial values) => values.GetVector("_Color") is { W: > 0 } c
+    private static SKColor Colour(UIShaderMaterial values) => values.GetVector("_Color") is { W: > 0 } c
         ? new((byte)(MathF.Sqrt(c.X) * 255), (byte)(MathF.Sqrt(c.Y) * 255), (byte)(MathF.Sqrt(c.Z) * 255), (byte)(c.W * 255)) : Theme.Bone;
 
-    private static void Pulse(SKCanvas canvas, SKRect rect, UIMaterial values)
+    private static void Pulse(SKCanvas canvas, SKRect rect, UIShaderMaterial values)
     {
         var length = values.GetFloat("_AnimationLength");
         var front = length <= 0 ? 0 : values.GetFloat("_PulseTime") / length;

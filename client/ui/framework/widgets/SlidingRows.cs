@@ -20,7 +20,7 @@ public sealed class SlidingRows : Component
     private void SlideRow(Node row)
     {
         var rect = row.Rect;
-        if (!row.IsSwitchedOn)
+        if (!row.IsSelfActive)
         {
             _positionsByRow.Remove(row);
             rect.Shift = default;

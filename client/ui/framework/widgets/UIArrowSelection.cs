@@ -34,11 +34,11 @@ public class UIArrowSelection : UIWidget
             for (var i = 0; i < pips.Length; i++)
             {
                 var pipIndex = i;
-                row.Box(positionMarker =>
+                row.Box(optionMarker =>
                 {
-                    positionMarker.Put<Graphic>("Empty", out var empty).Fill();
+                    optionMarker.Put<Graphic>("Empty", out var empty).Fill();
                     empty.Painter = static (canvas, rect) => { using var pipShape = ShapeUtility.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
-                    positionMarker.Put<Graphic>("Filled", out var filled).Fill().GetNode(out pips[pipIndex]);
+                    optionMarker.Put<Graphic>("Filled", out var filled).Fill().GetNode(out pips[pipIndex]);
                     filled.Painter = static (canvas, rect) => { using var pipShape = ShapeUtility.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
                 }).Size(10, 3).GetNode(out pipContainers[pipIndex]);
             }

@@ -43,7 +43,7 @@ public class UIButtonConsole : UIElement
         if (Input.WasPressed(toggleKey)) Toggle();
     }
 
-    public void Toggle() => consoleArea.SetActive(!consoleArea.IsSwitchedOn);
+    public void Toggle() => consoleArea.SetActive(!consoleArea.IsSelfActive);
 
     public void StartGroup(string title, int gameState, int analyticsGroup)
     {

@@ -59,17 +59,17 @@ public sealed class UICurrencyPopWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mCount is { IsFinished: true }) FinishPayout();
+        if (mCount is { IsFinished: true }) EndPayoutAnimation();
         else if (mCount != null) SetCurrencyText(mCount.AmountLeftToCount);
     }
 
     /// <summary>Notifies the caller that the payout has ended, even if this element is hidden before the animation is over.</summary>
     protected override void OnDeactivate()
     {
-        if (mCount != null) FinishPayout();
+        if (mCount != null) EndPayoutAnimation();
     }
 
-    private void FinishPayout()
+    private void EndPayoutAnimation()
     {
         mCount = null;
         SetCurrencyText(mAmount);

@@ -6,7 +6,7 @@ public class UIEffects : Component
 
     private static readonly string[] ShaderNames = ["", "UI/Flag", "UI/Glow", "UI/Pulse"];
 
-    public UIMaterial? mCurrentMaterial;
+    public UIShaderMaterial? mCurrentMaterial;
     public Func<float, float>? pulseTimeCurve;
     public float pulseLifeTime, pulseTailLength = .2f, timeScale = 1;
     public PulseDirection pulseDirection;
@@ -14,7 +14,7 @@ public class UIEffects : Component
     public Graphic? mImage;
     private float mEffectTime;
 
-    public UIMaterial? currentMaterial => mCurrentMaterial;
+    public UIShaderMaterial? currentMaterial => mCurrentMaterial;
 
     protected override void OnCreate()
     {
@@ -34,7 +34,7 @@ public class UIEffects : Component
         if (effect == selectedEffect && !force) return;
         selectedEffect = effect;
         if (effect == EffectType.None || mCurrentMaterial?.ShaderName == ShaderNames[(int)effect]) return;
-        mCurrentMaterial = new UIMaterial(ShaderNames[(int)effect]);
+        mCurrentMaterial = new UIShaderMaterial(ShaderNames[(int)effect]);
         if (effect == EffectType.Pulse)
         {
             mCurrentMaterial.Set("_Direction", (float)pulseDirection);

@@ -14,7 +14,7 @@ public class Flag : UIElement
     public void SetNationality(string country)
     {
         if (country is "Count" or "") return;
-        if (!FlagArt.HasFlag(country)) Debug.LogWarning($"Flags-{country} Flag could not be found: {country}");
+        if (!CountryFlagArt.HasFlag(country)) Debug.LogWarning($"Flags-{country} Flag could not be found: {country}");
         flagGraphic.Country = country;
     }
 }

@@ -218,7 +218,7 @@ public class UIGridList : UIWidget
         }
         if (!mAnimateFlag) return;
         mAnimateTimer += Clock.CappedDelta;
-        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { IsSwitchedOn: false }) is not { } next) return;
+        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { IsSelfActive: false }) is not { } next) return;
         next.SetActive(true);
         mAnimateTimer = 0;
     }
@@ -326,7 +326,7 @@ public sealed class UIRectCuller : Component
             foreach (var child in Node.Children) child.Rect.Opacity = visible ? 1 : 0;
             return;
         }
-        if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.IsSwitchedOn)];
+        if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.IsSelfActive)];
         for (var i = 0; i < Node.Children.Count; i++) Node.Children[i].SetActive(visible && (i >= mDefaultActiveState.Length || mDefaultActiveState[i]));
     }
 }

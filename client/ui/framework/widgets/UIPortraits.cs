@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>One part of a drawn person: the name of its picture, and whether it is shown.</summary>
-public sealed class PortraitLayer
+public sealed class PortraitPart
 {
     public string sprite = "";
     public bool isShown;
@@ -67,7 +67,7 @@ public class UICharacterPortraitBody : UIElement
 
     public readonly UICharacterPortraitDriverBody driverBody = new();
     public readonly UICharacterPortraitStaffBody staffBody = new();
-    public readonly PortraitLayer head = new(), hair = new(), glasses = new(), facialHair = new();
+    public readonly PortraitPart head = new(), hair = new(), glasses = new(), facialHair = new();
     public Portrait picture;
 
     private BodyType mBodyType = BodyType.Driver;
@@ -174,9 +174,9 @@ public static class PortraitLookCodec
 /// <summary>The racing suit of drivers.</summary>
 public sealed class UICharacterPortraitDriverBody
 {
-    public readonly PortraitLayer bodyBase = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyDetail3 = new(), bodyLogo = new(), bodyOverlay = new(), neckBraces = new();
+    public readonly PortraitPart bodyBase = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyDetail3 = new(), bodyLogo = new(), bodyOverlay = new(), neckBraces = new();
 
-    private PortraitLayer[] All => [bodyBase, bodyDetail1, bodyDetail2, bodyDetail3, bodyLogo, bodyOverlay, neckBraces];
+    private PortraitPart[] All => [bodyBase, bodyDetail1, bodyDetail2, bodyDetail3, bodyLogo, bodyOverlay, neckBraces];
 
     public void Enable(bool on)
     {
@@ -201,7 +201,7 @@ public sealed class UICharacterPortraitDriverBody
 /// <summary>The body of a person who isn't a driver: a shirt and, for people who speak to the cars, a headset.</summary>
 public sealed class UICharacterPortraitStaffBody
 {
-    public readonly PortraitLayer bodyTop = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyOverlay = new(), headSet = new(), sponsorSprite = new();
+    public readonly PortraitPart bodyTop = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyOverlay = new(), headSet = new(), sponsorSprite = new();
 
     public void Enable(bool on)
     {

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// The colours for levels such as a driver's skill. None of them is red,
 /// because red is for things that do harm, and a low level does none.
 /// </summary>
-public static class LevelColours
+public static class RatingColours
 {
     /// <param name="value">The level, from 0 (the worst) to 1 (the best).</param>
     public static SKColor GetLevelColour(float value) => UIConstants.GetBarColor(float.IsNaN(value) ? 0 : value);
@@ -68,18 +68,18 @@ public class UIFrontendStatBar : UIElement
     /// Sets the list of traits and other effects that change the stat, one on each
     /// line. A press on the stat opens and closes the list, unless it is empty.
     /// </summary>
-    protected void SetExplanation(string changesText)
+    protected void SetExplanation(string statExplanation)
     {
-        tooltipDescription.Text = changesText;
-        mExplanationButton.SetActive(changesText.Length > 0);
-        if (changesText.Length == 0) mExplanation.SetActive(false);
-        var height = 18 * (changesText.Count('\n') + 1) + 20;
+        tooltipDescription.Text = statExplanation;
+        mExplanationButton.SetActive(statExplanation.Length > 0);
+        if (statExplanation.Length == 0) mExplanation.SetActive(false);
+        var height = 18 * (statExplanation.Count('\n') + 1) + 20;
         mExplanation.Node.Rect.PlaceAlongBottom(height, -height);
     }
 
-    public void Setup(float value, float min, float max, bool shouldColourNumber, int carStat)
+    public void Setup(float value, float min, float max, bool shouldColourNumber, int carStatId)
     {
-        mCarStat = carStat;
+        mCarStat = carStatId;
         Setup(value, min, max, shouldColourNumber);
     }
 
@@ -98,7 +98,7 @@ public class UIFrontendStatBar : UIElement
         UpdateFill(target);
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
-        slider.Color = LevelColours.GetLevelColour((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
+        slider.Color = RatingColours.GetLevelColour((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
         if (shouldColourNumber) statValue.Color = slider.Color;
     }
 
@@ -198,7 +198,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var element = ui.Column(rows =>
         {
             while (createdBars.Count < SkillNames.Length)
-                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columnCount)), 24, stretch: true).Grow();
+                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columnCount)), 24, hasFullHeightChildren: true).Grow();
         }, 0);
         foreach (var skill in createdBars) new PlacedElement(skill.Node).ShareRowWidthEqually();
         skillBars = [.. createdBars];
@@ -213,7 +213,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         (mName, mSkillChangesText, mIsPointerOver) = (SkillNames[(int)stat], "", false);
         statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
-        Colour(LevelColours.GetSkillColour(value));
+        Colour(RatingColours.GetSkillColour(value));
     }
 
     /// <summary>
@@ -263,7 +263,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
     {
         statTitle.SetLocalisedText(Texts.Overall);
         Setup(driver.GetOverallStat(), 0, 100);
-        Colour(LevelColours.GetSkillColour(driver.GetOverallStat()));
+        Colour(RatingColours.GetSkillColour(driver.GetOverallStat()));
         showModifiedStatValue = true;
         ShowStatChangeArrow(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
         SetExplanation(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car));
@@ -284,7 +284,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     public static string FormatValue(Career.Engineer engineer, int skill) =>
         skill == PitStopSkill ? GameUtility.FormatSeconds(CurrentEngineerManager.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
 
-    public static SKColor GetColour(Career.Engineer engineer, int skill) => LevelColours.GetLevelColour(skill == PitStopSkill
+    public static SKColor GetColour(Career.Engineer engineer, int skill) => RatingColours.GetLevelColour(skill == PitStopSkill
         ? Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(CurrentEngineerManager.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
@@ -304,7 +304,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
         var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(seconds);
         Text = GameUtility.FormatSeconds(seconds);
         Setup(100 * level, 0, 100);
-        Colour(LevelColours.GetLevelColour(level));
+        Colour(RatingColours.GetLevelColour(level));
         ShowStatChangeArrow(isImproved ? 1 : isWorsened ? -1 : 0);
     }
 
@@ -338,10 +338,10 @@ public class UIDriverOverallStat : UIElement
         if (driver != null) Setup(driver.GetOverallStat(), driver.GetOverallStatSubLevel());
     }
 
-    public void Setup(int overall, int progressInSixths)
+    public void Setup(int overall, int filledSegmentCount)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<SegmentedBar>()!.FilledCount = i < progressInSixths ? 1 : 0;
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<SegmentedBar>()!.FilledCount = i < filledSegmentCount ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }
@@ -364,14 +364,14 @@ public class UIStatBar : UIElement
 
     protected virtual float Fill(float value, float max) => max <= 1 ? 1 : 1 - (value - 1) / (max - 1);
 
-    public void Setup(float value, float max, bool isTiedPlace, bool isAnimated, bool shouldStartAtZero)
+    public void Setup(float place, float lastPlace, bool isPlaceShared, bool isAnimated, bool shouldAnimateFromZero)
     {
         sliderText.SetActive(true);
-        sliderText.Text = (isTiedPlace ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
-        var fill = Math.Clamp(Fill(value, max), 0, 1);
-        if (shouldStartAtZero) mStatValue.SetValueNoAnimation(0);
+        sliderText.Text = (isPlaceShared ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(place));
+        var fill = Math.Clamp(Fill(place, lastPlace), 0, 1);
+        if (shouldAnimateFromZero) mStatValue.SetValueNoAnimation(0);
         mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
-        (slider.Value, slider.Color) = (mStatValue.value, LevelColours.GetLevelColour(fill));
+        (slider.Value, slider.Color) = (mStatValue.value, RatingColours.GetLevelColour(fill));
         Enabled = isAnimated;
     }
 

@@ -27,12 +27,12 @@ public class TeamStandingsCommentaryWidget : UIElement
         mPanel.SetActive(false);
     }
 
-    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudValues.DisplayedRaceOverride != null || RaceHudValues.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.DisplayedRaceOverride != null || RaceHudUtility.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
     protected override void OnFrame()
     {
-        if (Clock.Time < mNextUpdateTick || RaceHudValues.Race is not { } race || AreNoticesPaused(race)) return;
+        if (Clock.Time < mNextUpdateTick || RaceHudUtility.Race is not { } race || AreNoticesPaused(race)) return;
         mNextUpdateTick = Clock.Time + 1;
 
         // Always show when the player's team moves up or a team takes the lead. Show other teams only now and then, because
@@ -64,7 +64,7 @@ public class TeamStandingsCommentaryWidget : UIElement
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceHudValues.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta) yield return Wait.NextFrame;
+        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceHudUtility.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta) yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
 }
@@ -72,13 +72,13 @@ public class TeamStandingsCommentaryWidget : UIElement
 /// <summary>The rival standings: which of the two teams, the player's or its rival, would score more points, and by how much.</summary>
 public class UIRivalStandings : UIElement
 {
-    private const int ChatOptionCount = 4;
+    private const int SmileyButtonCount = 4;
 
     public UITeamLogo[] teamLogo = new UITeamLogo[2];
     public Label[] teamNameLabel = new Label[2], pointsLabel = new Label[2], pointsDifferenceLabel = new Label[2];
     public Node[] leading = new Node[2];
     public Toggle chatButton;
-    public Button[] playerChatButtons = new Button[ChatOptionCount];
+    public Button[] playerChatButtons = new Button[SmileyButtonCount];
     public SmileyGraphic playerChatEntry, rivalChatEntry;
     public Animator swapAnimator, playerChatAnimator, rivalChatAnimator;
     private Node mContent = null!, mSmileyChoice = null!;
@@ -95,10 +95,10 @@ public class UIRivalStandings : UIElement
             for (var side = 0; side < 2; side++) LayoutTeamRow(rows, side);
         }, 0).Fill(10, 6, 44, 6).GetNode(out var teamRows);
         swapAnimator = teamRows.Add<Animator>();
-        panel.Choice(out chatButton, SelectableItemGraphic.ControlKind.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
+        panel.SelectableItem(out chatButton, SelectableItemGraphic.ControlKind.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
         {
-            for (var i = 0; i < ChatOptionCount; i++)
+            for (var i = 0; i < SmileyButtonCount; i++)
             {
                 row.ClickableBox(out playerChatButtons[i], content =>
                 {
@@ -137,7 +137,7 @@ public class UIRivalStandings : UIElement
 
     protected override void OnCreate()
     {
-        for (var i = 0; i < ChatOptionCount; i++)
+        for (var i = 0; i < SmileyButtonCount; i++)
         {
             var option = i;
             playerChatButtons[i].Clicked.Add(() => OnChatOptionSelected(option));
@@ -161,18 +161,18 @@ public class UIRivalStandings : UIElement
         if (mFakeEmoji && (mTimeUntilNextEmojiUpdate -= Clock.RealDelta) < 0) ReleaseEmoji();
     }
 
-    public bool isShown => mContent.IsSwitchedOn;
+    public bool isShown => mContent.IsSelfActive;
 
     /// <summary>Whether the smileys to choose from are open below the standings.</summary>
-    public bool isChoosingSmiley => isShown && mSmileyChoice.IsSwitchedOn;
+    public bool isChoosingSmiley => isShown && mSmileyChoice.IsSelfActive;
 
     /// <summary>Updates the standings, or hides them in races without a rival or without points.</summary>
     public void UpdateUI()
     {
         mTimeUntilNextUpdate = 1;
-        var race = RaceHudValues.Race;
+        var race = RaceHudUtility.Race;
         mContent.SetActive(race is { RivalTeamIndex: >= 0 } && race.GetPoints(1) > 0);
-        if (!mContent.IsSwitchedOn) return;
+        if (!mContent.IsSelfActive) return;
 
         Span<int> points = [0, 0], best = [int.MaxValue, int.MaxValue];
         foreach (var car in race!.Standings)
@@ -181,7 +181,7 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                if (side == 0 && RaceHudValues.IsScriptedRace) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
+                if (side == 0 && RaceHudUtility.IsScriptedRace) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
                 else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
@@ -205,7 +205,7 @@ public class UIRivalStandings : UIElement
     /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
     private void EnableBotSmileysAtRandom()
     {
-        mFakeEmoji = RaceHudValues.DisplayedRaceOverride == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mFakeEmoji = RaceHudUtility.DisplayedRaceOverride == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
     }
 
@@ -221,7 +221,7 @@ public class UIRivalStandings : UIElement
     private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
-            if (message.teamID == RaceHudValues.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
+            if (message.teamID == RaceHudUtility.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
     }
 
     public void OnRivalChatOptionSelected(int entry)

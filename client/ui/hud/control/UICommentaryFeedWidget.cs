@@ -65,32 +65,32 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceHudValues.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
     /// <summary>Shows a comment. If the previous one has only just appeared, the new one waits, so that the player can read both.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
-        if (Node.IsSwitchedOn && mDisplayTimer > displayDuration - MinShownSeconds)
+        if (Node.IsSelfActive && mDisplayTimer > displayDuration - MinShownSeconds)
         {
             mNextComment = (text, source);
             return;
         }
         mNextComment = null;
-        var hasColouredLine = false;
+        var isShownInColouredRow = false;
         foreach (var line in dataContainer)
         {
             line.container.SetActive(line.type == source);
             if (line.type != source) continue;
             ShowComment(line.container, line.textLabel, text);
-            hasColouredLine = true;
+            isShownInColouredRow = true;
         }
-        genericContainer.SetActive(!hasColouredLine);
+        genericContainer.SetActive(!isShownInColouredRow);
         ShowComment(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
         (mDisplayTimer, Node.Rect.Opacity) = (displayDuration, 1);
@@ -108,7 +108,7 @@ public class UICommentaryFeedWidget : UIElement
         var width = Math.Min(maxWidth, label.PreferredWidth);
         var height = label.GetPreferredHeight(width);
         new PlacedElement(label.Node).Size(width, height);
-        if (container.IsSwitchedOn) container.Rect.Height = Node.Rect.Height = Math.Max(minHeight, height + 10);
+        if (container.IsSelfActive) container.Rect.Height = Node.Rect.Height = Math.Max(minHeight, height + 10);
     }
 
     private static string GetIconName(CommentaryManager.Source source) => source switch
@@ -116,7 +116,7 @@ public class UICommentaryFeedWidget : UIElement
         CommentaryManager.Source.New1stPlaceDriver => "crown",
         CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits or CommentaryManager.Source.DriverExitingPitlane => "pit",
         CommentaryManager.Source.Retirements or CommentaryManager.Source.Crashes => "warning",
-        CommentaryManager.Source.DriverOutOfFuel => RaceHudValues.Race is { HasElectricCars: true } ? "battery" : "fuel",
+        CommentaryManager.Source.DriverOutOfFuel => RaceHudUtility.Race is { HasElectricCars: true } ? "battery" : "fuel",
         CommentaryManager.Source.Overtakes or CommentaryManager.Source.OvertakesSeveralCars => "overtake",
         CommentaryManager.Source.DriverDropsPosition => "down",
         CommentaryManager.Source.BlueFlags => "flag",
@@ -132,8 +132,8 @@ public class UICommentaryFeedWidget : UIElement
     /// </summary>
     public void OnUpdate()
     {
-        if (!Node.IsSwitchedOn) return;
-        Node.Rect.Opacity = Math.Clamp(1 + (mDisplayTimer -= RaceHudValues.UnpausedDeltaTime) / FadeSeconds, 0, 1);
+        if (!Node.IsSelfActive) return;
+        Node.Rect.Opacity = Math.Clamp(1 + (mDisplayTimer -= RaceHudUtility.UnpausedDeltaTime) / FadeSeconds, 0, 1);
         if (Node.Rect.Opacity == 0) SetActive(false);
         if (mNextComment is var (text, source)) OnNewCommentaryEntry(text, source);
     }

@@ -23,7 +23,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     private float mDisplayDurationSeconds, mSecondsSinceShown;
 
     /// <summary>Whether there is a notice that isn't on screen yet.</summary>
-    public bool isWaitingForScreenSpace => mDisplayDurationSeconds > 0 && !Node.IsSwitchedOn;
+    public bool isWaitingForScreenSpace => mDisplayDurationSeconds > 0 && !Node.IsSelfActive;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -45,17 +45,17 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     /// <summary>Shows the notice if there is room for it on the screen; otherwise hides it. Call this method in each frame.</summary>
     /// <returns>Whether the notice is on the screen now, so that there is less room for others.</returns>
-    public bool ShowNoticeIfRoom(bool hasRoom)
+    public bool ShowNoticeIfItFits(bool hasRoom)
     {
         if (!hasRoom && mSecondsSinceShown > MinSecondsToRead) mDisplayDurationSeconds = 0;
         if (!hasRoom) mSecondsSinceShown = 0;
         SetActive(hasRoom && mDisplayDurationSeconds > 0);
-        return Node.IsSwitchedOn;
+        return Node.IsSelfActive;
     }
 
     protected override void OnFrame()
     {
-        if ((mSecondsSinceShown += RaceHudValues.UnpausedDeltaTime) >= mDisplayDurationSeconds) RemoveNotice();
+        if ((mSecondsSinceShown += RaceHudUtility.UnpausedDeltaTime) >= mDisplayDurationSeconds) RemoveNotice();
     }
 }
 
@@ -81,13 +81,13 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void OnLeaderLapEnd()
     {
-        if (!RaceHudValues.IsScriptedRace) Show();
+        if (!RaceHudUtility.IsScriptedRace) Show();
     }
 
     public void Show()
     {
         // Add 1, because the lap that has just begun also counts as one of the laps that are left.
-        var left = RaceHudValues.Race!.LapCount - RaceHudValues.Race.LeaderLap + 1;
+        var left = RaceHudUtility.Race!.LapCount - RaceHudUtility.Race.LeaderLap + 1;
         raceControlMessage.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
@@ -124,7 +124,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
     public override void OnEnter()
     {
         base.OnEnter();
-        _fastestLapSeconds = RaceHudValues.Race?.FastestLapTime ?? 0;
+        _fastestLapSeconds = RaceHudUtility.Race?.FastestLapTime ?? 0;
     }
 
     /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
@@ -151,7 +151,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise two cars that
     /// keep overtaking each other would cause a new notice every few corners.
     /// </summary>
-    private const float SecondsBeforeTargetNotice = 6;
+    private const float TargetNoticeDelaySeconds = 6;
 
     private TargetState mTargetState, mLastShownTargetState, mNow;
     private float mSecondsSinceStateChange;
@@ -166,19 +166,19 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
-        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceHudValues.Mode == GameModes.PlayWithFriends)
+        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceHudUtility.Mode == GameModes.PlayWithFriends)
         {
             RemoveNotice();
             return;
         }
-        if (Node.IsSwitchedOn) return;
+        if (Node.IsSelfActive) return;
         // Count retired cars as well, because the sponsor also pays for their places.
         var on = race.GetPlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mSecondsSinceStateChange) = (state, 0);
-        mSecondsSinceStateChange += RaceHudValues.UnpausedDeltaTime;
+        mSecondsSinceStateChange += RaceHudUtility.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
-        if (state == mLastShownTargetState || mSecondsSinceStateChange < SecondsBeforeTargetNotice) RemoveNotice();
+        if (state == mLastShownTargetState || mSecondsSinceStateChange < TargetNoticeDelaySeconds) RemoveNotice();
         else if (state != mTargetState || !isWaitingForScreenSpace) SetIsOnTarget(on);
     }
 
@@ -186,7 +186,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     {
         mTargetState = on ? TargetState.OnTarget : TargetState.OffTarget;
         raceControlMessage.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
-            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceHudValues.Race!.SponsorTargetPlace)}");
+            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceHudUtility.Race!.SponsorTargetPlace)}");
         Show(5);
     }
 }
@@ -247,7 +247,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
 
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
-        if (Node.IsSwitchedOn) return;
+        if (Node.IsSelfActive) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
         if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
             (mTeam, mWinnerKnownSince) = (leader?.Team ?? -1, Clock.Time);

@@ -17,7 +17,7 @@ public abstract class UISessionFlagWidget : UIElement
 
     public virtual void FlagChange()
     {
-        if (RaceHudValues.Race?.Flag == flag && flag != RaceFlag.Green) Show();
+        if (RaceHudUtility.Race?.Flag == flag && flag != RaceFlag.Green) Show();
         else Hide();
     }
 
@@ -31,16 +31,16 @@ public abstract class UISessionFlagWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (turnOffAutomaticly && (mAnimationTimer += RaceHudValues.UnpausedDeltaTime) >= stayOnDuration) Hide();
+        if (turnOffAutomaticly && (mAnimationTimer += RaceHudUtility.UnpausedDeltaTime) >= stayOnDuration) Hide();
     }
 
     /// <summary>Shows how much of the flag's phase is left, as a bar at the bottom.</summary>
     protected void ShowTimeLeft()
     {
-        var left = 1 - (RaceHudValues.Race?.SafetyCarPhaseProgress ?? 0);
+        var left = 1 - (RaceHudUtility.Race?.SafetyCarPhaseProgress ?? 0);
         raceControlMessage.timeLeftBar.SetActive(true);
         raceControlMessage.timeLeftBar.Value = float.Lerp(raceControlMessage.timeLeftBar.Value, left * left, Clock.CappedDelta);
-        raceControlMessage.timeLeftBar.Color = Theme.Caution;
+        raceControlMessage.timeLeftBar.Color = Theme.Yellow;
     }
 }
 
@@ -52,7 +52,7 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
 
     public override void OnEnter()
     {
-        _lastFlag = RaceHudValues.Race?.Flag ?? RaceFlag.None;
+        _lastFlag = RaceHudUtility.Race?.Flag ?? RaceFlag.None;
         OnFlagChange();
     }
 
@@ -84,7 +84,7 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        raceControlMessage.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
+        raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
     }
 }
 
@@ -101,7 +101,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
 
     public override void FlagChange()
     {
-        var now = RaceHudValues.Race?.Flag ?? RaceFlag.None;
+        var now = RaceHudUtility.Race?.Flag ?? RaceFlag.None;
         if (now is RaceFlag.Yellow or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding
             || now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow) Show();
         else Hide();
@@ -123,11 +123,11 @@ public class UISessionVSCWidget : UISessionFlagWidget
         base.Show();
         mGreenFlagSecondsLeft = 0;
         raceControlMessage.timeLeftBar.Value = 1;
-        switch (RaceHudValues.Race!.Flag)
+        switch (RaceHudUtility.Race!.Flag)
         {
-            case RaceFlag.Yellow: raceControlMessage.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
-            case RaceFlag.VirtualSafetyCar: raceControlMessage.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
-            case RaceFlag.SafetyCarEnding: raceControlMessage.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
+            case RaceFlag.Yellow: raceControlMessage.Setup(Theme.Yellow, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
+            case RaceFlag.VirtualSafetyCar: raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
+            case RaceFlag.SafetyCarEnding: raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
             case RaceFlag.Green:
                 raceControlMessage.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
                 raceControlMessage.timeLeftBar.SetActive(false);
@@ -140,7 +140,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.OnFrame();
         if (mGreenFlagSecondsLeft <= 0) ShowTimeLeft();
-        else if ((mGreenFlagSecondsLeft -= RaceHudValues.UnpausedDeltaTime) <= 0) Hide();
+        else if ((mGreenFlagSecondsLeft -= RaceHudUtility.UnpausedDeltaTime) <= 0) Hide();
     }
 }
 
@@ -151,7 +151,7 @@ public class UISessionEndingWidget : UISessionFlagWidget
 
     private float mUpdateTimer;
 
-    private static string Header => RaceHudValues.Race is { IsQualifying: true } ? Texts.Qualifying : Texts.Finish;
+    private static string Header => RaceHudUtility.Race is { IsQualifying: true } ? Texts.Qualifying : Texts.Finish;
 
     public UISessionEndingWidget() => flag = RaceFlag.Chequered;
 
@@ -166,10 +166,10 @@ public class UISessionEndingWidget : UISessionFlagWidget
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((mUpdateTimer -= Clock.CappedDelta) > 0 || RaceHudValues.Race is not { } race) return;
+        if ((mUpdateTimer -= Clock.CappedDelta) > 0 || RaceHudUtility.Race is not { } race) return;
         mUpdateTimer = Refresh;
         // Don't count the cars that are still racing in the scripted first race, because it ends for all cars at once.
-        if (RaceHudValues.IsScriptedRace) return;
+        if (RaceHudUtility.IsScriptedRace) return;
         var racingCarCount = 0;
         foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCarCount++;
         if (racingCarCount == 0)

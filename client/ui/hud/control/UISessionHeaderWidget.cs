@@ -21,18 +21,18 @@ public class UISessionHeaderWidget : UIElement
     protected override void OnActivate()
     {
         mLapNumber = mTime = -1;
-        mLapCaption.SetActive(RaceHudValues.Race?.Time == null);
+        mLapCaption.SetActive(RaceHudUtility.Race?.Time == null);
 
         // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
         // track gets wet.
-        weather.SetActive(RaceHudValues.Race is not { HasElectricCars: true });
+        weather.SetActive(RaceHudUtility.Race is not { HasElectricCars: true });
     }
 
     protected override void OnFrame() => UpdateHeader();
 
     public void UpdateHeader()
     {
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         timeBar.Value = race.RaceProgress;
         if (race.Time is { } elapsedSeconds)
         {

@@ -8,7 +8,7 @@ using SkiaSharp;
 public class UISessionDriverTargetHUD : UIElement
 {
     /// <summary>How many seconds the car nearest to the followed one keeps its label, even if another one comes nearer.</summary>
-    private const float NearestCarLabelSeconds = 10;
+    private const float SecondsToKeepNearestCarLabel = 10;
 
     public UISessionDriverTargetInfo[] playerDriversInfo = [], otherAvoiders = [];
     public UISessionSafetyCarTargetInfo safetyCarInfo;
@@ -84,7 +84,7 @@ public class UISessionDriverTargetHUD : UIElement
         var followedCar = place < 0 ? null : standings[place];
         var (carAhead, carBehind) = (FindNeighbour(place - 1), FindNeighbour(place + 1));
         var nearestCar = carAhead == null || carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind ? carBehind : carAhead;
-        var hasBeenShownLongEnough = Clock.Time - mOnlinePlayerHighlightTimer > NearestCarLabelSeconds;
+        var hasBeenShownLongEnough = Clock.Time - mOnlinePlayerHighlightTimer > SecondsToKeepNearestCarLabel;
         if (nearestCar != onlineDriverInfo.vehicle && (hasBeenShownLongEnough || followedCar != mFollowedCar || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
             (mOnlinePlayerHighlightTimer, mFollowedCar) = (Clock.Time, followedCar);
@@ -111,7 +111,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     protected override void OnLateFrame()
     {
-        if (RaceHudValues.Race is not { } race || RaceHudValues.DisplayedRaceOverride != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
+        if (RaceHudUtility.Race is not { } race || RaceHudUtility.DisplayedRaceOverride != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
         // Update the labels twice a second. But if a car gains or loses a place, show the new place at once, as everywhere else
         // on the screen.
         if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
@@ -155,7 +155,7 @@ public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
     private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, LabelReturnDelaySeconds = .7f;
-    private const int CandidatePositionCount = 5;
+    private const int LabelPositionsToTry = 5;
 
     public UISessionDriverTargetHUD widget = null!;
     protected Vector2 CarPositionOnCanvas;
@@ -165,7 +165,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     protected float Width = 100, Alpha = 1;
     private float mTargetAnchorPosition, mOffset, mVisibility, mSecondsUntilLabelReturns;
 
-    public bool isShowing => Node.IsSwitchedOn && mSecondsUntilLabelReturns <= 0;
+    public bool isShowing => Node.IsSelfActive && mSecondsUntilLabelReturns <= 0;
 
     /// <summary>How far below its usual position the label has to be, so that it covers no other label.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
@@ -187,7 +187,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// </summary>
     public void AvoidAnyOverlapping()
     {
-        if (!Node.IsSwitchedOn) return;
+        if (!Node.IsSelfActive) return;
         var hasFreePosition = AvoidOverlapping();
         mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.CappedDelta));
         var bounds = At(mOffset);
@@ -200,7 +200,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>Finds the highest position in which the label covers no other one. Returns false if there is none.</summary>
     public bool AvoidOverlapping()
     {
-        for (var step = 0; step < CandidatePositionCount; step++)
+        for (var step = 0; step < LabelPositionsToTry; step++)
         {
             if (OverlapsAnyInfo(At(step * checkInterval))) continue;
             mTargetAnchorPosition = step * checkInterval;
@@ -233,7 +233,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// </summary>
     protected void FollowCar(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
-        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out CarPositionOnCanvas, Node.IsSwitchedOn ? Width / 2 : 0)) SetActive(true);
+        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out CarPositionOnCanvas, Node.IsSelfActive ? Width / 2 : 0)) SetActive(true);
         else Hide();
     }
 
@@ -308,7 +308,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
-        var gap = car.GapToLeader == null ? "" : RaceHudValues.FormatGap(RaceHudValues.Race!, car);
+        var gap = car.GapToLeader == null ? "" : RaceHudUtility.FormatGap(RaceHudUtility.Race!, car);
         if (car.Position == mPosition && gap == gapLabel.Text) return;
         mPosition = car.Position;
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
@@ -340,7 +340,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
 {
     private Vector3 mVehicleWorldPosition;
-    private bool mIsPositionKnown;
+    private bool mHasVehicleWorldPosition;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -348,17 +348,17 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
         ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Caution, 2);
+        backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Yellow, 2);
         ui.Icon("safetycar", 18, TextColour.OnLightBackground).Centre(18, 18);
         Width = 44;
     }
 
-    public void Show(Vector3? position) => (mIsPositionKnown, mVehicleWorldPosition) = (position != null, position ?? default);
+    public void Show(Vector3? position) => (mHasVehicleWorldPosition, mVehicleWorldPosition) = (position != null, position ?? default);
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
-        FollowCar(mIsPositionKnown ? mVehicleWorldPosition : null, camera, canvas);
-        mIsPositionKnown = false;
+        FollowCar(mHasVehicleWorldPosition ? mVehicleWorldPosition : null, camera, canvas);
+        mHasVehicleWorldPosition = false;
     }
 }
 

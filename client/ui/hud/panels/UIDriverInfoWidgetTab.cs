@@ -12,7 +12,7 @@ public class UIDriverInfoWidgetTab : UIElement
     private readonly Vector2[] preAllocWorldSpaceCorners = new Vector2[4];
     private SKRect preAllocScreenRect;
 
-    public bool isOpen => tabContent.IsSwitchedOn;
+    public bool isOpen => tabContent.IsSelfActive;
 
     protected override void OnCreate()
     {

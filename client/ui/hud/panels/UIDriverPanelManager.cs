@@ -34,7 +34,7 @@ public class UIDriverPanelManager : Component
     /// </summary>
     public bool isPlayerDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
-    private static bool HasCarFinished(int carIndex) => RaceHudValues.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
+    private static bool HasCarFinished(int carIndex) => RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>
     /// Opens a panel in place of the one that is open. A driver's question only appears if no panel is open.
@@ -91,7 +91,7 @@ public class UIDriverPanel : Component
     public bool hideStandings;
     private int mCarID;
 
-    public bool isOn => Node.IsSwitchedOn;
+    public bool isOn => Node.IsSelfActive;
     public int carID => mCarID;
 
     private static SessionHUD? HUD => UIManager.instance.currentScreen as SessionHUD;
@@ -103,7 +103,7 @@ public class UIDriverPanel : Component
         GameAccessForUI.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
-        if (RaceHudValues.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
+        if (RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
         // Shift the camera, so that the panel doesn't cover the car.
         SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
     }

@@ -23,9 +23,9 @@ public class UIPitOptionsWidget : UIElement
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
-    private float mSecondsUntilForecastUpdate;
+    private float mSecondsUntilPitForecastUpdate;
 
-    public bool IsOpen => Node.IsSwitchedOn;
+    public bool IsOpen => Node.IsSelfActive;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -65,7 +65,7 @@ public class UIPitOptionsWidget : UIElement
 
     public void Show(ICarView car)
     {
-        if (car.Orders == null) return;
+        if (car.DriverOrderReceiver == null) return;
         mVehicle = car;
         tyreWidget.Setup(car);
         carCondition.Setup(car);
@@ -80,7 +80,7 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateTexts()
     {
         if (mVehicle == null) return;
-        mSecondsUntilForecastUpdate = 0;
+        mSecondsUntilPitForecastUpdate = 0;
         var (tyres, isRepairChosen, fuel) = (tyreWidget.chosenCompound != null, carCondition.repairToggle.On, fuelWidget.HasFuelChange);
         confirmPitButton.Interactable = tyres || isRepairChosen || fuel;
         confirmButtonLabel.SetLocalisedText((tyres, isRepairChosen) switch
@@ -96,19 +96,19 @@ public class UIPitOptionsWidget : UIElement
     /// <summary>Shows after how many laps the next stop is due, if tyres are changed; otherwise how many laps the car still has to race.</summary>
     public void UpdateLapsRemainingLabel()
     {
-        if (mVehicle is not { } car || RaceHudValues.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceHudUtility.Race is not { } race) return;
         var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps;
-        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceHudValues.IsTutorialRace);
-        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceHudValues.IsTutorialRace);
+        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceHudUtility.IsTutorialRace);
+        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceHudUtility.IsTutorialRace);
         if (tyreWidget.chosenCompound is not { } compound)
         {
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterPitStop, advice) = (RaceHudValues.GetTyreLifeInWholeLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var (laps, lapsAfterPitStop, advice) = (RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
         var areTyresPlannedForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresPlannedForOneLap);
-        lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
+        lapsUntilLabel.SetActive(!raceEndContainer.IsSelfActive);
         if (areTyresPlannedForOneLap)
         {
             lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
@@ -117,13 +117,13 @@ public class UIPitOptionsWidget : UIElement
         if (laps >= lapsAfterPitStop) return;
         var lapOfTyreChange = car.CompletedLaps + left - lapsAfterPitStop;
         if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, lapOfTyreChange + laps);
-        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceHudValues.EstimateMinTyreLife(laps), lapOfTyreChange + laps);
+        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceHudUtility.EstimateMinTyreLife(laps), lapOfTyreChange + laps);
     }
 
     protected override void OnFrame()
     {
-        tyreWidget.IsBeingConfirmed = confirmPitButton is { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
-        if (mVehicle is { } car && RaceHudValues.Race is { } race && !new NextPitStop(race, car).IsOpen) Hide();
+        tyreWidget.IsAutoSelectionPaused = confirmPitButton is { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
+        if (mVehicle is { } car && RaceHudUtility.Race is { } race && !new NextPitStop(race, car).IsOpen) Hide();
         else
         {
             UpdateLapsRemainingLabel();
@@ -137,8 +137,8 @@ public class UIPitOptionsWidget : UIElement
     /// </summary>
     private void UpdatePitStopForecast()
     {
-        if ((mSecondsUntilForecastUpdate -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceHudValues.Race is not { } race) return;
-        mSecondsUntilForecastUpdate = .5f;
+        if ((mSecondsUntilPitForecastUpdate -= Clock.RealDelta) > 0 || mVehicle is not { DriverOrderReceiver: { } orders } car || RaceHudUtility.Race is not { } race) return;
+        mSecondsUntilPitForecastUpdate = .5f;
         pitTimeAndRejoinPlaceLabel.Text = GetPitStopForecastText(race, car, orders);
     }
 
@@ -160,7 +160,7 @@ public class UIPitOptionsWidget : UIElement
     /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>
     public void SetPit()
     {
-        if (mVehicle is not { Orders: { } orders } || !confirmPitButton.Interactable) return;
+        if (mVehicle is not { DriverOrderReceiver: { } orders } || !confirmPitButton.Interactable) return;
         orders.Pit(tyreWidget.chosenCompound, carCondition.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
     }
 

@@ -60,12 +60,12 @@ public class UIPitPanelInfoWidget : UIElement
         if (mVehicle is not { } car) return;
         if (car.IsBeingServiced && !mWasBeingServiced) QueuePitstop();
         mWasBeingServiced = car.IsBeingServiced;
-        if (!isPitting && Node.IsSwitchedOn && (mSecondsUntilClose -= RaceHudValues.UnpausedDeltaTime) < 0) Close();
+        if (!isPitting && Node.IsSelfActive && (mSecondsUntilClose -= RaceHudUtility.UnpausedDeltaTime) < 0) Close();
     }
 
     public void QueuePitstop()
     {
-        if (mVehicle is not { Orders: { } orders } car) return;
+        if (mVehicle is not { DriverOrderReceiver: { } orders } car) return;
         var steps = orders.PitStepSeconds;
         (mStartingCondition, mEndCondition) = (car.CarCondition, orders.ConditionAfterRepair);
         (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
@@ -112,12 +112,12 @@ public class UIPitPanelInfoWidget : UIElement
         foreach (var icon in tyreIcons) icon.SetActive(areTyresVisible);
     }
 
-    private void ShowPitTime() => pitTimeText.Text = RaceHudValues.Seconds(mCurrentPitTimer, "0.000");
+    private void ShowPitTime() => pitTimeText.Text = RaceHudUtility.Seconds(mCurrentPitTimer, "0.000");
 
     protected override void OnFrame()
     {
         if (!isPitting) return;
-        mCurrentPitTimer = Math.Min(mCurrentPitTimer + RaceHudValues.DeltaTime, mCurrentPitDuration);
+        mCurrentPitTimer = Math.Min(mCurrentPitTimer + RaceHudUtility.DeltaTime, mCurrentPitDuration);
         ShowPitTime();
         var progress = mCurrentPitTimer / mCurrentPitDuration;
         progressBar.Value = progress;

@@ -9,7 +9,7 @@ public class UICarConditionWidget : UIPitOption
     private ICarView? mVehicle;
     private int mCondition = -1;
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out repairToggle, SelectableItemGraphic.ControlKind.Option, optionBox =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out repairToggle, SelectableItemGraphic.ControlKind.Option, optionBox =>
     {
         optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
         optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out repairContainer);
@@ -23,7 +23,7 @@ public class UICarConditionWidget : UIPitOption
     public void Setup(ICarView car)
     {
         mVehicle = car;
-        mCondition = RaceHudValues.ToWholePercent(car.CarCondition);
+        mCondition = RaceHudUtility.ToWholePercent(car.CarCondition);
         warningContainer.SetActive(car.CarCondition < ConditionWarningLimit);
         repairToggle.SetWithoutEvent(false);
         UpdateCarConditionLabel();
@@ -31,7 +31,7 @@ public class UICarConditionWidget : UIPitOption
 
     public void UpdateCarConditionLabel()
     {
-        if (mVehicle?.Orders is not { } orders) return;
+        if (mVehicle?.DriverOrderReceiver is not { } orders) return;
         var percentAfterRepair = (int)MathF.Round(orders.ConditionAfterRepair * 100);
         var canBeRepaired = percentAfterRepair > mCondition;
         maxConditionContainer.SetActive(!canBeRepaired);
@@ -45,8 +45,8 @@ public class UICarConditionWidget : UIPitOption
 
     private void UpdateVehicleCondition()
     {
-        if (mVehicle == null || RaceHudValues.ToWholePercent(mVehicle.CarCondition) == mCondition) return;
-        mCondition = RaceHudValues.ToWholePercent(mVehicle.CarCondition);
+        if (mVehicle == null || RaceHudUtility.ToWholePercent(mVehicle.CarCondition) == mCondition) return;
+        mCondition = RaceHudUtility.ToWholePercent(mVehicle.CarCondition);
         UpdateCarConditionLabel();
     }
 
@@ -103,21 +103,21 @@ public class UIFuelWidget : UIPitOption
     public void Setup(ICarView car)
     {
         mCar = car;
-        var race = RaceHudValues.Race!;
+        var race = RaceHudUtility.Race!;
         var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         refuellingEnabledObject.SetActive(isRefuellingAllowed);
         refuellingBanObject.SetActive(!isRefuellingAllowed);
-        var suggestedLaps = isRefuellingAllowed ? Math.Min(car.Orders!.MaxFuelLaps, race.LapCount - car.CompletedLaps) : CurrentFuelLaps;
-        mFuelChange = Math.Max(0, suggestedLaps - CurrentFuelLaps);
+        var suggestedFuelLaps = isRefuellingAllowed ? Math.Min(car.DriverOrderReceiver!.MaxFuelLaps, race.LapCount - car.CompletedLaps) : CurrentFuelLaps;
+        mFuelChange = Math.Max(0, suggestedFuelLaps - CurrentFuelLaps);
         UpdateButtonsInteractability();
     }
 
-    public void AddFuel() => ChangeFuel(1);
-    public void RemoveFuel() => ChangeFuel(-1);
+    public void AddFuel() => ChangeFuelBy(1);
+    public void RemoveFuel() => ChangeFuelBy(-1);
 
-    private void ChangeFuel(int laps)
+    private void ChangeFuelBy(int laps)
     {
-        mFuelChange = Math.Clamp(mFuelChange + laps, -CurrentFuelLaps, (mCar?.Orders?.MaxFuelLaps ?? 0) - CurrentFuelLaps);
+        mFuelChange = Math.Clamp(mFuelChange + laps, -CurrentFuelLaps, (mCar?.DriverOrderReceiver?.MaxFuelLaps ?? 0) - CurrentFuelLaps);
         UpdateButtonsInteractability();
         OnChanged();
     }
@@ -126,7 +126,7 @@ public class UIFuelWidget : UIPitOption
     {
         totalLapsLabel.Text = TargetFuelLaps.ToString(Localisation.numberFormatter);
         removeFuel.Interactable = TargetFuelLaps > 0;
-        addFuel.Interactable = TargetFuelLaps < (mCar?.Orders?.MaxFuelLaps ?? 0);
+        addFuel.Interactable = TargetFuelLaps < (mCar?.DriverOrderReceiver?.MaxFuelLaps ?? 0);
     }
 
     protected override void OnFrame()
@@ -138,6 +138,6 @@ public class UIFuelWidget : UIPitOption
         }
         currentTriggerTimer += Clock.RealDelta;
         if (currentTriggerTimer < pressTriggerTimer) return;
-        ChangeFuel(addFuel.VisualState.Pressed ? 1 : -1);
+        ChangeFuelBy(addFuel.VisualState.Pressed ? 1 : -1);
     }
 }

@@ -40,7 +40,7 @@ public class UIRadioMessage : UIElement
     /// Whether the car was already out of the race when this message came. If it wasn't, the message disappears as soon as the car
     /// drops out.
     /// </summary>
-    private bool mWasAlreadyOutOfRace;
+    private bool mIsAboutRetiredCar;
     private int carID;
     private ICarView? mRacingVehicle;
 
@@ -93,11 +93,11 @@ public class UIRadioMessage : UIElement
     public void SetupNewMessage(ICarView car, string text, string subject, bool isCallToPits = false, bool isReplyToOrder = false)
     {
         topicLabel.SetLocalisedText(subject);
-        (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
+        (mRacingVehicle, head.Look, head.Team) = (car, car.DriverOrderReceiver?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
         mHighlightFrame.SetActive(mIsCallToPits = isCallToPits);
-        mExpiresAtPitEntry = isCallToPits && car.Orders?.HasPassedPitEntry == false;
-        mWasAlreadyOutOfRace = car.IsOutOfRace;
+        mExpiresAtPitEntry = isCallToPits && car.DriverOrderReceiver?.HasPassedPitEntry == false;
+        mIsAboutRetiredCar = car.IsOutOfRace;
         mIcon.Name = isCallToPits ? "pit" : iconName;
         (mIconBackground.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.DarkerNavy, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
@@ -148,10 +148,10 @@ public class UIRadioMessage : UIElement
 
     protected override void OnFrame()
     {
-        mTimer -= RaceHudValues.UnpausedDeltaTime;
+        mTimer -= RaceHudUtility.UnpausedDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOutOfRace && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceHudValues.Race is { Flag: RaceFlag.Chequered })
-            || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
+        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mIsAboutRetiredCar && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceHudUtility.Race is { Flag: RaceFlag.Chequered })
+            || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.DriverOrderReceiver!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
         var isReplacedByAnotherPanel = mMode == MessageMode.Open && !Panel.isOn;
         if (isReplacedByAnotherPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
         else if (isObsolete || mTimer <= 0 || isReplacedByAnotherPanel) OnCloseButton();
@@ -162,5 +162,5 @@ public class UIRadioMessage : UIElement
     /// was called in meanwhile and it isn't worth queueing behind it.
     /// </summary>
     private static bool IsPitCallOutdated(ICarView car) =>
-        RaceHudValues.Race is { } race && PitForecast.GetSecondsWaitingForCrew(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
+        RaceHudUtility.Race is { } race && PitForecast.GetSecondsWaitingForCrew(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
 }

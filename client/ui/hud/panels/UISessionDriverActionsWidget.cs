@@ -32,29 +32,29 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceHudValues.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars);
+        SetActive(RaceHudUtility.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars);
     }
 
     protected override void OnFrame()
     {
-        if (mVehicle is not { } car || RaceHudValues.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceHudUtility.Race is not { } race) return;
         // Hide both buttons while the car is in the pits. Also hide the cancel button when it is too late to cancel the pit stop.
         var (running, isTooEarlyForPitStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
-        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPitStop == true || RaceHudValues.IsScriptedRace));
+        cancelButton.SetActive(running && car.IsGoingToPit && (car.DriverOrderReceiver?.CanCancelPitStop == true || RaceHudUtility.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
         pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForPitStop && new NextPitStop(race, car).IsOpen;
-        if (cancelButton.Node.IsSwitchedOn)
+        if (cancelButton.Node.IsSelfActive)
         {
-            cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
-            if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
-            cancelButtonRepairIcon.SetActive(car.Orders?.IsRepairOrdered == true);
+            cancelButtonTyreIcon.SetActive(car.DriverOrderReceiver?.OrderedTyres != null);
+            if (car.DriverOrderReceiver?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
+            cancelButtonRepairIcon.SetActive(car.DriverOrderReceiver?.IsRepairOrdered == true);
         }
         // A locked button mustn't be highlighted.
         var locked = isTooEarlyForPitStop || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
         // lap left to decide.
-        HighlightPitButton(!locked && !car.IsInPitLane && car.Orders?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
+        HighlightPitButton(!locked && !car.IsInPitLane && car.DriverOrderReceiver?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
     }
 
     /// <summary>
@@ -82,7 +82,7 @@ public class UISessionDriverActionsWidget : UIElement
 
     private void OnCancelButton()
     {
-        if (mVehicle is { IsPenalised: false }) mVehicle.Orders?.CancelPit();
+        if (mVehicle is { IsPenalised: false }) mVehicle.DriverOrderReceiver?.CancelPit();
     }
 }
 
@@ -108,7 +108,7 @@ public class UIVehicleOrdersWidget : UIElement
     {
         foreach (var (action, text, icon) in OrderOptions)
         {
-            row.Choice(out driverActions[(int)action], SelectableItemGraphic.ControlKind.Row, content =>
+            row.SelectableItem(out driverActions[(int)action], SelectableItemGraphic.ControlKind.Row, content =>
             {
                 content.Icon(icon, 20).Centre(20, 20, 0, -12);
                 content.Text(out _, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);
@@ -116,7 +116,7 @@ public class UIVehicleOrdersWidget : UIElement
         }
         row.Node.Add<ToggleGroup>().CanAllBeOff = true;
         UIBuilder.JoinGroup(row.Node);
-    }, 8, stretch: true).Fill();
+    }, 8, hasFullHeightChildren: true).Fill();
 
     protected override void OnCreate()
     {

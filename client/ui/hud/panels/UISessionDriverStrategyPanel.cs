@@ -38,7 +38,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// </summary>
     private const float UpdateIntervalSeconds = .5f;
 
-    private Node mNewDrivingModeBanner = null!;
+    private Node mStrategyChangeBanner = null!;
     private UISessionDriverWidget? mWidget;
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
@@ -55,7 +55,7 @@ public class UISessionDriverStrategyPanel : UIElement
         {
             banner.Tag(out modeStateLabel, "", hasSlantedText: true).Height(30).GetNode(out var bannerBackground);
             modeStateAnimator = bannerBackground.Add<Animator>();
-        }, 0, Align.Centre).Height(38).GetNode(out mNewDrivingModeBanner).Hidden();
+        }, 0, Align.Centre).Height(38).GetNode(out mStrategyChangeBanner).Hidden();
 
         ui.Box(optionsBox =>
         {
@@ -63,7 +63,7 @@ public class UISessionDriverStrategyPanel : UIElement
             optionsBox.Row(row =>
             {
                 foreach (var style in DrivingStylesInButtonOrder) Style(row, style);
-            }, 8, stretch: true).Fill(10, 44, 10, 10);
+            }, 8, hasFullHeightChildren: true).Fill(10, 44, 10, 10);
         }, "DrivingStyle").Height(170).GetNode(out containers[(int)Mode.DrivingStyle]);
 
         ui.Box(optionsBox =>
@@ -73,7 +73,7 @@ public class UISessionDriverStrategyPanel : UIElement
             {
                 engineModeOptions = row.AddMany<UIEngineModeOptionButton>(5);
                 foreach (var option in engineModeOptions) new PlacedElement(option.Node).Grow();
-            }, 8, stretch: true).Fill(10, 44, 10, 10);
+            }, 8, hasFullHeightChildren: true).Fill(10, 44, 10, 10);
         }, "EngineMode").Height(186).GetNode(out containers[(int)Mode.EngineMode]);
     }
 
@@ -111,12 +111,12 @@ public class UISessionDriverStrategyPanel : UIElement
         foreach (var button in closeButtons) button.Clicked.Add(() => CloseFast(true));
     }
 
-    public bool IsOpen() => Array.Exists(containers, container => container.IsSwitchedOn);
+    public bool IsOpen() => Array.Exists(containers, container => container.IsSelfActive);
     public Mode mode => mMode;
 
     public void Open(ICarView car, Mode mode)
     {
-        if (car.HasFinished || car.Orders is not { } orders) return;
+        if (car.HasFinished || car.DriverOrderReceiver is not { } orders) return;
         (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdateIntervalSeconds);
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
@@ -140,18 +140,18 @@ public class UISessionDriverStrategyPanel : UIElement
 
     private void SetupDrivingStyleValues(ICarView car)
     {
-        if (car.Orders is not { } orders) return;
+        if (car.DriverOrderReceiver is not { } orders) return;
         mPreviousCondition = car.TyreCondition;
-        var lapsLeft = RaceHudValues.Race!.LapCount - car.CompletedLaps - car.LapProgress;
+        var lapsLeft = RaceHudUtility.Race!.LapCount - car.CompletedLaps - car.LapProgress;
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
             strategyButtons[i].SetActive(orders.DrivingStyles.Contains(style));
-            if (!strategyButtons[i].Node.IsSwitchedOn) continue;
+            if (!strategyButtons[i].Node.IsSelfActive) continue;
             var wear = orders.GetWearPerLap(style);
             strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceHudValues.ShowsValuesAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.ModeWear);
-            else strategyWearRateLabels[i].Text = $"{RaceHudValues.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
+            if (RaceHudUtility.ShowsValuesAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.ModeWear);
+            else strategyWearRateLabels[i].Text = $"{RaceHudUtility.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -174,12 +174,12 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         // Hide the banner at once if another panel has opened above it. If the banner disappeared later, the panel would move down,
         // and the player might press the wrong button on it.
-        if (mPanelManager.isAnyClosablePanelOpen) mNewDrivingModeBanner.SetActive(false);
-        engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
-        drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);
-        if (mVehicle is { } vehicle && containers[(int)Mode.EngineMode].IsSwitchedOn)
-            foreach (var option in engineModeOptions) if (option.Node.IsSwitchedOn) option.SetReliabilityData(vehicle);
-        if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].IsSwitchedOn) return;
+        if (mPanelManager.isAnyClosablePanelOpen) mStrategyChangeBanner.SetActive(false);
+        engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSelfActive);
+        drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSelfActive);
+        if (mVehicle is { } vehicle && containers[(int)Mode.EngineMode].IsSelfActive)
+            foreach (var option in engineModeOptions) if (option.Node.IsSelfActive) option.SetReliabilityData(vehicle);
+        if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].IsSelfActive) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition) return;
         SetupDrivingStyleValues(car);
         mUpdateTimer = UpdateIntervalSeconds;
@@ -215,14 +215,14 @@ public class UISessionDriverStrategyPanel : UIElement
         modeStateLabel.SetLocalisedText(name);
         modeStateLabel.Color = Theme.GetTextColourOn(colour);
         modeStateLabel.Node.FindInSelfOrAncestors<SlantedBackground>()!.Color = colour;
-        mNewDrivingModeBanner.SetActive(true);
+        mStrategyChangeBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopCoroutines();
         Run(Hide());
         IEnumerator<Wait> Hide()
         {
             yield return Wait.Seconds(2);
-            mNewDrivingModeBanner.SetActive(false);
+            mStrategyChangeBanner.SetActive(false);
         }
     }
 
@@ -239,7 +239,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>Sends the order for the chosen mode when the panel closes, if the mode has changed.</summary>
     private void CheckSetStrategy()
     {
-        if (!mSendMessage || mVehicle is not { Orders: { } orders } car) return;
+        if (!mSendMessage || mVehicle is not { DriverOrderReceiver: { } orders } car) return;
         mSendMessage = false;
         if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) orders.SetDrivingOrders(mEngineMode, mDrivingStyle, car.IsLettingTeamMateBy);
     }
@@ -294,11 +294,11 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
-        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceHudValues.Race is { HasElectricCars: true } ? "battery" : "fuel";
+        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceHudUtility.Race is { HasElectricCars: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceHudValues.ShowsValuesAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(level), Texts.Fuel);
-        else fuelBurnRate.Text = $"{RaceHudValues.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
+        if (RaceHudUtility.ShowsValuesAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(level), Texts.Fuel);
+        else fuelBurnRate.Text = $"{RaceHudUtility.Signed(1 - car.DriverOrderReceiver!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
     public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);

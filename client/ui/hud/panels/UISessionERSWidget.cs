@@ -38,7 +38,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             modeToggles = rows.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                rows.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
+                rows.SelectableItem(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 18).Centre(18, 18);
                     icon.Color = GetColour(mode);
@@ -56,7 +56,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private const int Charge = 24, MaxModes = 3;
 
     /// <summary>Whether each energy mode has a toggle below the battery charge, so that the player needn't open the panel.</summary>
-    public bool hasButtonForEachMode => mModeColumn.IsSwitchedOn;
+    public bool hasButtonForEachMode => mModeColumn.IsSelfActive;
 
     /// <summary>
     /// Shows the battery charge with a toggle for each energy mode below it. If there is no room for the toggles, shows one large
@@ -67,11 +67,11 @@ public class UISessionERSWidget : UISessionInfoWidget
         mModeColumn.SetActive(hasRoomForModes);
         modeIcon.SetActive(!hasRoomForModes);
         modeLabel.SetActive(!hasRoomForModes);
-        var (whole, charge, chargeBar) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
-        if (hasRoomForModes) whole.PlaceAlongTop(Charge);
-        else whole.Fill();
-        charge.PlaceAlongTop(16, hasRoomForModes ? 1 : 4, 2, 10);
-        chargeBar.PlaceAlongBottom(4, hasRoomForModes ? 2 : 8, hasRoomForModes ? 4 : 8, hasRoomForModes ? 4 : 8);
+        var (buttonRect, chargeLabelRect, chargeBarRect) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
+        if (hasRoomForModes) buttonRect.PlaceAlongTop(Charge);
+        else buttonRect.Fill();
+        chargeLabelRect.PlaceAlongTop(16, hasRoomForModes ? 1 : 4, 2, 10);
+        chargeBarRect.PlaceAlongBottom(4, hasRoomForModes ? 2 : 8, hasRoomForModes ? 4 : 8, hasRoomForModes ? 4 : 8);
     }
 
     /// <summary>Lays out the panel that explains each energy mode. It opens above the car's controls.</summary>
@@ -82,7 +82,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             largeModeToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                row.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
+                row.SelectableItem(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 24).AlongTop(24, 10);
                     icon.Color = GetColour(mode);
@@ -104,7 +104,7 @@ public class UISessionERSWidget : UISessionInfoWidget
                 icon.Color = Theme.ColoursByRarity[4].Light;
                 AddNameAndAdvantage(content, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
-        }, 8, stretch: true).Fill(10, 44, 10, 10);
+        }, 8, hasFullHeightChildren: true).Fill(10, 44, 10, 10);
     }, "Energy").Height(142);
 
     private static void AddNameAndAdvantage(UIBuilder content, string name, string advantage)
@@ -178,14 +178,14 @@ public class UISessionERSWidget : UISessionInfoWidget
     public override void Setup(ICarView car)
     {
         mMode = EnergyMode.Count;
-        isActive = car.Orders is { } orders && (orders.EnergyModes.Count > 0 || orders.IsEquippedWithAttackMode);
+        isActive = car.DriverOrderReceiver is { } orders && (orders.EnergyModes.Count > 0 || orders.IsEquippedWithAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
-            var hasMode = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
+            var hasMode = car.DriverOrderReceiver?.EnergyModes.Contains((EnergyMode)i) == true;
             modeToggles[i].SetActive(hasMode);
             largeModeToggles[i].SetActive(hasMode);
         }
-        LayoutEnergyModeToggles(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
+        LayoutEnergyModeToggles(car.DriverOrderReceiver is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
         base.Setup(car);
     }
@@ -195,7 +195,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Opens or closes the panel. If the car has nothing but attack mode, orders it at once instead.</summary>
     private void Toggle()
     {
-        if (mVehicle?.Orders is { EnergyModes.Count: 0, IsEquippedWithFanBoost: false }) OnAttackMode();
+        if (mVehicle?.DriverOrderReceiver is { EnergyModes.Count: 0, IsEquippedWithFanBoost: false }) OnAttackMode();
         else if (panel.isOn) mPanelManager.CloseAll();
         else if (mVehicle != null) mPanelManager.ReplaceOpenPanel(panel, mVehicle.TeamCarIndex);
     }
@@ -204,12 +204,12 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Whether the car accepts orders about its energy: not in the pits, not under a yellow flag or behind a safety car, and not
     /// before its first lap is over.
     /// </summary>
-    private static bool CanUseEnergy(ICarView car) => RaceHudValues.Race is { LeaderLap: > 1 } race && (car.CompletedLaps > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
+    private static bool CanUseEnergy(ICarView car) => RaceHudUtility.Race is { LeaderLap: > 1 } race && (car.CompletedLaps > 0 || car.DriverOrderReceiver!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
-    private static bool CanUseFanBoost(ICarView car) => car is { Orders.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceHudValues.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
+    private static bool CanUseFanBoost(ICarView car) => car is { DriverOrderReceiver.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceHudUtility.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
-    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.WaypointCountToAttackZoneEnd: not null };
+    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, DriverOrderReceiver.WaypointCountToAttackZoneEnd: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
     private static bool HasUsedAllBoosts(ICarView car, IDriverOrderReceiver orders) => orders.EnergyModes.Count == 0
@@ -218,7 +218,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void UpdateAnimationStates(bool force)
     {
         var car = mVehicle!;
-        var interactable = CanUseEnergy(car) && (car.Orders!.EnergyModes.Count > 0 || CanUseAttackMode(car) || CanUseFanBoost(car));
+        var interactable = CanUseEnergy(car) && (car.DriverOrderReceiver!.EnergyModes.Count > 0 || CanUseAttackMode(car) || CanUseFanBoost(car));
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         foreach (var toggle in modeToggles) toggle.Interactable = interactable;
@@ -227,7 +227,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        var (car, orders) = (mVehicle!, mVehicle!.Orders!);
+        var (car, orders) = (mVehicle!, mVehicle!.DriverOrderReceiver!);
         if (HasUsedAllBoosts(car, orders))
         {
             if (panel.isOn) mPanelManager.CloseAll();
@@ -274,7 +274,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         backingFill.Value = car.StoredEnergyFraction;
         harvestingArrow.SetActive(car.EnergyMode == EnergyMode.Harvest && car.StoredEnergyFraction < 1);
         depletingArrow.SetActive(car.EnergyMode is not (EnergyMode.Harvest or EnergyMode.Off));
-        fullyCharged.SetActive(car.StoredEnergyFraction >= 1 && !depletingArrow.IsSwitchedOn);
+        fullyCharged.SetActive(car.StoredEnergyFraction >= 1 && !depletingArrow.IsSelfActive);
         if (car.EnergyMode == mMode) return;
         mMode = car.EnergyMode;
         for (var i = 0; i < modeToggles.Length; i++)
@@ -291,7 +291,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] toggles)
     {
         // Ignore the event of a toggle that goes off only because the player has switched on another one.
-        if (mRefreshingToggles || mVehicle?.Orders is not { } orders || !on && toggles.Any(toggle => toggle.On)) return;
+        if (mRefreshingToggles || mVehicle?.DriverOrderReceiver is not { } orders || !on && toggles.Any(toggle => toggle.On)) return;
         mRefreshingToggles = true;
         if (on) orders.SetEnergyMode(mode);
         else SetDefaultMode(orders);
@@ -310,14 +310,14 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void OnAttackMode()
     {
         if (mVehicle == null) return;
-        mVehicle.Orders?.SetAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
+        mVehicle.DriverOrderReceiver?.SetAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
         mAttackMode.Show(mVehicle);
         mPanelManager.CloseAll();
     }
 
     private void OnFanBoost()
     {
-        mVehicle?.Orders?.SetFanBoost(FanBoostController.Mode.Activating);
+        mVehicle?.DriverOrderReceiver?.SetFanBoost(FanBoostController.Mode.Activating);
         mPanelManager.CloseAll();
     }
 }
@@ -372,7 +372,7 @@ public class UISessionAttackModeWidget : UIElement
     {
         if (mode == mMode) return;
         var isArming = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
-        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.WaypointCountToAttackZoneEnd ?? 0;
+        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.DriverOrderReceiver?.WaypointCountToAttackZoneEnd ?? 0;
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
@@ -390,16 +390,16 @@ public class UISessionAttackModeWidget : UIElement
         // When the player orders attack mode, this widget shows the order at once, but the car only receives it a moment later. Until
         // then, ignore the car's own attack mode: it is still disabled, and would hide this widget.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
-        if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
-        if (!active.IsSwitchedOn) return;
-        countdownLabel.Text = RaceHudValues.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeTimeLeftFraction);
+        if (armed.IsSelfActive) UpdateArmedVehiclePositionSlider(car);
+        if (!active.IsSelfActive) return;
+        countdownLabel.Text = RaceHudUtility.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeTimeLeftFraction);
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeTimeLeftFraction * countdownChevrons.Length) ? 1 : 0;
     }
 
     /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
-        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.WaypointCountToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
+        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.DriverOrderReceiver!.WaypointCountToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
         vehicleDistanceSlider.Value = Math.Max(vehicleDistanceSlider.Value, 1 - share);
     }
 }

@@ -71,15 +71,15 @@ public class UISessionTraitsPanel : UIElement
 
     private void SetupEntries(ICarView car)
     {
-        var carTraits = car.Orders?.Traits ?? [];
+        var carTraits = car.DriverOrderReceiver?.Traits ?? [];
         noTraitsLabel.SetActive(carTraits.Count == 0);
         Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, carTraits.Count * (UISessionTrait.RowHeight + 2));
-        UIBuilder.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
+        UIBuilder.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.DriverOrderReceiver!.IsTraitActive(trait.Trait)));
     }
 
     private void UpdateData()
     {
-        if (mVehicle is not { } car || RaceHudValues.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceHudUtility.Race is not { } race) return;
         if (car.Position != mPosition)
         {
             mPosition = car.Position;
@@ -114,7 +114,7 @@ public class UISessionTraitsPanel : UIElement
 
     protected override void OnFrame()
     {
-        if (mVehicle?.Orders is not { } orders) return;
+        if (mVehicle?.DriverOrderReceiver is not { } orders) return;
         for (var i = 0; i < Math.Min(traits.Length, orders.Traits.Count); i++) traits[i].SetIsActive(orders.IsTraitActive(orders.Traits[i].Trait));
         UpdateData();
     }
@@ -134,7 +134,7 @@ public class UISessionTrait : UIElement
     public Label nameText, descriptionText;
     public Node activeObject;
     public Node[] positiveTraitObjects = [], negativeTraitObjects = [];
-    private Icon _sourceIcon = null!;
+    private Icon _traitSourceIcon = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -146,7 +146,7 @@ public class UISessionTrait : UIElement
         negativeTraitObjects = [AddColouredEdge(ui, Theme.Bad)];
         ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
         ui.Text(out nameText, "", TextStyles.NameSmall).AlongTop(18, 1, 28, 24).ShrinkToFit(12);
-        ui.Icon(out _sourceIcon, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
+        ui.Icon(out _traitSourceIcon, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
         ui.Small(out descriptionText, "", TextColour.Faint).AlongTop(18, 19, 28, 4).ShrinkToFit(11);
     }
 
@@ -165,7 +165,7 @@ public class UISessionTrait : UIElement
         GameUtility.SetActive(positiveTraitObjects, isPositive);
         GameUtility.SetActive(negativeTraitObjects, !isPositive);
         (icon.Name, icon.Color) = (trait.Trait.iconName, isPositive ? Theme.Good : Theme.Bad);
-        _sourceIcon.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
+        _traitSourceIcon.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
         SetIsActive(active);
     }
 
@@ -199,7 +199,7 @@ public class UIActiveTraitsIcon : UIElement
 
     private void UpdateActiveTraits()
     {
-        if (mVehicle is not { Orders: { } orders } car) return;
+        if (mVehicle is not { DriverOrderReceiver: { } orders } car) return;
         var count = 0;
         if (!car.IsOutOfRace)
             foreach (var (_, trait) in orders.Traits)

@@ -14,7 +14,7 @@ public class UITyreSelectionWidget : UIPitOption
     public Compound? chosenCompound { get; private set; }
 
     /// <summary>Whether the player is about to confirm the pit stop. While this is true, no other tyres are selected for him.</summary>
-    public bool IsBeingConfirmed { get; set; }
+    public bool IsAutoSelectionPaused { get; set; }
 
     protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
@@ -24,7 +24,7 @@ public class UITyreSelectionWidget : UIPitOption
         tyreEntryGroup = row.Node.Add<ToggleGroup>();
         tyreEntryGroup.CanAllBeOff = true;
         UIBuilder.JoinGroup(row.Node);
-    }, 8, stretch: true).Fill();
+    }, 8, hasFullHeightChildren: true).Fill();
 
     protected override void OnCreate()
     {
@@ -40,7 +40,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void UpdateTyreOptions(ICarView car)
     {
-        if (car.Orders is not { } orders || RaceHudValues.Race is not { } race) return;
+        if (car.DriverOrderReceiver is not { } orders || RaceHudUtility.Race is not { } race) return;
         mCar = car;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
@@ -59,11 +59,11 @@ public class UITyreSelectionWidget : UIPitOption
     private Compound? UpdateRecommendation(IReadOnlyRace race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
-        Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceHudValues.IsTutorialRace ? null : advice.Tyres;
+        Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceHudUtility.IsTutorialRace ? null : advice.Tyres;
         var wantedTread = TyreSet.GetTread(recommendedCompound ?? car.Tyres);
-        foreach (var entry in tyreWidgets) if (entry.Node.IsSwitchedOn) entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
+        foreach (var entry in tyreWidgets) if (entry.Node.IsSelfActive) entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
         currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
-        return advice.IsStopDue || RaceHudValues.IsTutorialRace ? advice.Tyres : null;
+        return advice.IsStopDue || RaceHudUtility.IsTutorialRace ? advice.Tyres : null;
 
         bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.WetTrackTimeLossOnFirstLap.IsSuitable(tread));
     }
@@ -71,7 +71,7 @@ public class UITyreSelectionWidget : UIPitOption
     private void ChooseTyres(Compound? set)
     {
         chosenCompound = set;
-        (Array.Find(tyreWidgets, entry => entry.Node.IsSwitchedOn && entry.compound == set) ?? currentTyre).toggle.SetWithoutEvent(true);
+        (Array.Find(tyreWidgets, entry => entry.Node.IsSelfActive && entry.compound == set) ?? currentTyre).toggle.SetWithoutEvent(true);
     }
 
     /// <summary>
@@ -80,7 +80,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// </summary>
     protected override void OnFrame()
     {
-        if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceHudValues.Race is not { } race) return;
+        if (mCheckForTyeChanges || IsAutoSelectionPaused || mCar is not { DriverOrderReceiver: not null, IsInPitLane: false } car || RaceHudUtility.Race is not { } race) return;
         var recommendedSet = UpdateRecommendation(race, car);
         if (mHasPlayerChosen || recommendedSet == chosenCompound) return;
         ChooseTyres(recommendedSet);
@@ -98,7 +98,7 @@ public class UITyreSelectionWidget : UIPitOption
         // switch the toggle on again.
         if (!mHasPlayerChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
         mHasPlayerChosen = true;
-        chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSwitchedOn && entry.toggle.On)?.compound;
+        chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSelfActive && entry.toggle.On)?.compound;
         OnChanged();
     }
 }
@@ -124,7 +124,7 @@ public class UITyreEntry : UIElement
     /// <summary>How many more laps the set lasts.</summary>
     public float lapsLeft { get; private set; }
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Add(out tyreIcon).Centre(44, 44, 0, -44);
         card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
@@ -164,16 +164,16 @@ public class UITyreEntry : UIElement
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)newCompound, 1);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
         var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;
-        var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+        var strategy = car.DriverOrderReceiver!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
         statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
         if (isBoostedByStrategy && strategy!.affectsUITyreWear) mToggleGraphic.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
         else mToggleGraphic.AddTintedGraphic(estimatedLapsText, Theme.SoftTextColour, Theme.TextOnLight);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);
-        if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(newCompound));
+        if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(newCompound));
         else speedSlider.FilledCount = (int)MathF.Round(TyreSet.GetSpeedForUI(newCompound) * speedSlider.Count);
-        ShowLapRange(car);
+        ShowEstimatedTyreLife(car);
     }
 
     /// <summary>Marks the set as recommended, as wrong for the track, or not at all.</summary>
@@ -186,7 +186,7 @@ public class UITyreEntry : UIElement
         weatherWarning.SetActive(!isSuitableForTrack && !isWetTyre);
 
         // New players are warned that wet tyres are the wrong ones on a dry track.
-        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceHudValues.ShowsValuesAsWords);
+        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceHudUtility.ShowsValuesAsWords);
     }
 
     /// <summary>Shows the set that is on the car now, and keeps its wear up to date.</summary>
@@ -209,14 +209,14 @@ public class UITyreEntry : UIElement
     {
         mCondition = car.TyreCondition;
         tyreIcon.UpdateCondition(mCondition);
-        ShowLapRange(car);
+        ShowEstimatedTyreLife(car);
     }
 
-    private void ShowLapRange(ICarView car)
+    private void ShowEstimatedTyreLife(ICarView car)
     {
-        lapsLeft = mCarUsingTyreSet == null ? car.Orders!.GetTyreLifeInLaps(mCompound) : RaceHudValues.GetTyreLapsLeft(car);
-        var race = RaceHudValues.Race!;
-        raceEndContainer.SetActive(RaceHudValues.GetTyreLifeInWholeLaps(lapsLeft) >= (mCarUsingTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
-        estimatedLapsText.Text = RaceHudValues.FormatTyreLifeRange(lapsLeft);
+        lapsLeft = mCarUsingTyreSet == null ? car.DriverOrderReceiver!.GetTyreLifeInLaps(mCompound) : RaceHudUtility.GetTyreLapsLeft(car);
+        var race = RaceHudUtility.Race!;
+        raceEndContainer.SetActive(RaceHudUtility.EstimateMaxTyreLife(lapsLeft) >= (mCarUsingTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        estimatedLapsText.Text = RaceHudUtility.FormatTyreLifeRange(lapsLeft);
     }
 }

@@ -58,7 +58,7 @@ public class UIDriverInformationHelper : Component
             case ComponentType.TeamName: SetText(teamNameLabel, vehicle.TeamName); break;
             case ComponentType.TyreIcon: ShowTyres(vehicle); break;
             case ComponentType.LapTime: SetText(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
-            case ComponentType.GapToLeader: SetText(gapToLeader, RaceHudValues.FormatGap(position, RaceHudValues.GapToLeader(RaceHudValues.Race!, vehicle), showsThousandths: true)); break;
+            case ComponentType.GapToLeader: SetText(gapToLeader, RaceHudUtility.FormatGap(position, RaceHudUtility.GapToLeader(RaceHudUtility.Race!, vehicle), showsThousandths: true)); break;
             case ComponentType.PredictedDriverPoints: SetText(predictedDriverPoints, "-"); break;
             case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
             case ComponentType.OutOfRace:
@@ -104,8 +104,8 @@ public class UIDriverInformationHelper : Component
 
     private void ShowTeamPoints(ICarView vehicle)
     {
-        var cars = RaceHudValues.Race!.Standings.Where(car => car.Team == vehicle.Team).ToArray();
-        var points = cars.Sum(car => RaceHudValues.Race!.GetPoints(car.Position));
+        var cars = RaceHudUtility.Race!.Standings.Where(car => car.Team == vehicle.Team).ToArray();
+        var points = cars.Sum(car => RaceHudUtility.Race!.GetPoints(car.Position));
         SetText(predictedTeamPoints, points < 1 ? "-" : $"{points} {Localisation.Localise(Texts.PointsShort)}");
         SetText(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
     }

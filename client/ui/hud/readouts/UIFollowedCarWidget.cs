@@ -49,7 +49,7 @@ public class UIFollowedCarWidget : UIElement
     /// <param name="widgetTopY">The distance from the top edge of the screen at which the widget is placed.</param>
     public void OnUpdate(float widgetTopY)
     {
-        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || RaceHudValues.Race is not { } race) return;
+        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || RaceHudUtility.Race is not { } race) return;
         _secondsUntilUpdate = Refresh;
         var followedCar = race.Cars.FirstOrDefault(car => car.IsFollowedByCamera && !car.IsPlayerCar);
         SetActive(followedCar != null);

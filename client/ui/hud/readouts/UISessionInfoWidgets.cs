@@ -23,7 +23,7 @@ public abstract class UISessionInfoWidget : UIElement
 
     public void UpdateWidget()
     {
-        if (mVehicle != null && Node.IsSwitchedOn && mCanvasAlphaAsActive is null or { IsActive: true }) UpdateWidgetImpl();
+        if (mVehicle != null && Node.IsSelfActive && mCanvasAlphaAsActive is null or { IsActive: true }) UpdateWidgetImpl();
     }
 }
 
@@ -87,10 +87,10 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         UpdateDrivingStyleArrows(car.DrivingStyle);
         var areWornOut = car.TyreCondition <= WornOutCondition;
         tyreWarningIcon.SetActive(areWornOut);
-        GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceHudValues.Race!.LapCount - 1);
-        if (car.Orders == null) return;
-        lapsLabel.Text = RaceHudValues.FormatTyreLifeRange(RaceHudValues.GetTyreLapsLeft(car));
-        var race = RaceHudValues.Race!;
+        GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceHudUtility.Race!.LapCount - 1);
+        if (car.DriverOrderReceiver == null) return;
+        lapsLabel.Text = RaceHudUtility.FormatTyreLifeRange(RaceHudUtility.GetTyreLapsLeft(car));
+        var race = RaceHudUtility.Race!;
         lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).AreTyresTooWornToFinish(race, car, car.DrivingStyle) ? Theme.PaleRed : Theme.SoftTextColour;
     }
 
@@ -156,7 +156,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        var (car, race) = (mVehicle!, RaceHudValues.Race!);
+        var (car, race) = (mVehicle!, RaceHudUtility.Race!);
         var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         RefuelingContainer.SetActive(isRefuellingAllowed);
         NoRefuelingContainer.SetActive(!isRefuellingAllowed);
@@ -171,7 +171,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         var laps = MathF.Round(car.FuelLapsLeft * 100, MidpointRounding.ToEven) / 100;
         if (laps == mCachedLapsRemaining) return;
         mCachedLapsRemaining = laps;
-        fuelLevelLabel.Text = RaceHudValues.FormatDecimal(Math.Max(0, laps), "0.00");
+        fuelLevelLabel.Text = RaceHudUtility.FormatDecimal(Math.Max(0, laps), "0.00");
     }
 
     private void SetupFuelLevel(IReadOnlyRace race, ICarView car)
@@ -186,7 +186,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     private void SetupFuelDelta(ICarView car)
     {
         var delta = car.FuelDelta;
-        fuelDeltaLabel.Text = RaceHudValues.Signed(delta);
+        fuelDeltaLabel.Text = RaceHudUtility.Signed(delta);
         fuelDeltaLabel.Color = delta <= -.01f ? UIConstants.negativeColor : UIConstants.positiveColor;
         ShowWarning(delta < -1 || car.IsEngineModeLocked);
         extraFuelState.SetActive(delta > 1.5f);
@@ -197,7 +197,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     /// <summary>Shows by an arrow whether the engine saves or spends fuel. A car that has to save fuel shows a lock instead.</summary>
     private void UpdateFuelArrows(ICarView car)
     {
-        var fuelPerLap = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
+        var fuelPerLap = car.DriverOrderReceiver?.GetFuelPerLap(car.EngineMode) ?? 1;
         mLock.SetActive(car.IsEngineModeLocked);
         greenFuelArrow.SetActive(fuelPerLap < .995f && !car.IsEngineModeLocked);
         redFuelArrow.SetActive(fuelPerLap > 1.005f && !car.IsEngineModeLocked);
@@ -229,7 +229,7 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         batterySlider.Value = car.FuelLevel;
         chargeLabel.Text = $"{(int)(car.FuelLevel * 100 + .5f)}%";
         chargeLabel.Color = batteryImage.Color = batterySlider.Color = GetChargeColour(car.FuelDelta);
-        deltaLabel.Text = RaceHudValues.Signed(car.FuelDelta);
+        deltaLabel.Text = RaceHudUtility.Signed(car.FuelDelta);
         powerModeIcon.Color = UIColors.instance.GetEngineModeColor(car.EngineMode);
     }
 
@@ -253,7 +253,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        if (RaceHudValues.Race is { IsQualifying: true }) UpdateQualifyingTimings(mVehicle!);
+        if (RaceHudUtility.Race is { IsQualifying: true }) UpdateQualifyingTimings(mVehicle!);
         else UpdateRaceTimings(mVehicle!);
     }
 
@@ -261,13 +261,13 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";
-        secondTimeLabel.Text = RaceHudValues.FormatGap(car.GapToLeader);
+        secondTimeLabel.Text = RaceHudUtility.FormatGap(car.GapToLeader);
     }
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = RaceHudValues.FormatGap(car.GapToCarAhead, showsThousandths: true);
-        secondTimeLabel.Text = RaceHudValues.FormatGap(car.GapToCarBehind, showsThousandths: true);
+        firstTimeLabel.Text = RaceHudUtility.FormatGap(car.GapToCarAhead, showsThousandths: true);
+        secondTimeLabel.Text = RaceHudUtility.FormatGap(car.GapToCarBehind, showsThousandths: true);
     }
 }
 
@@ -314,7 +314,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var condition = mVehicle!.CarCondition;
-        carConditionLabel.Text = $"{RaceHudValues.ToWholePercent(condition)}%";
+        carConditionLabel.Text = $"{RaceHudUtility.ToWholePercent(condition)}%";
         carConditionColor.Color = MultiplayerVehicleData.GetCarConditionColor(condition);
         carConditionLabel.Color = carIcon.Color = MultiplayerVehicleData.GetCarConditionTextColor(condition);
         warningState.SetActive(condition <= UISessionReliabilityInfoWidget.ConditionWarningLimit);
@@ -325,7 +325,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
 public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 {
     public Label pitlaneTime, pitStopTime;
-    private float _pitLaneSeconds, _pitStopSeconds;
+    private float _elapsedPitLaneSeconds, _elapsedPitStopSeconds;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -337,17 +337,17 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 
     public override void SetVisibility(bool show)
     {
-        if (show && !Node.IsSwitchedOn) _pitLaneSeconds = _pitStopSeconds = 0;
+        if (show && !Node.IsSelfActive) _elapsedPitLaneSeconds = _elapsedPitStopSeconds = 0;
         base.SetVisibility(show);
     }
 
     protected override void UpdateWidgetImpl()
     {
-        _pitLaneSeconds += RaceHudValues.DeltaTime;
-        var totalPitStopSeconds = mVehicle!.Orders?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceHudValues.DeltaTime, totalPitStopSeconds);
-        else if (_pitStopSeconds > 0) _pitStopSeconds = totalPitStopSeconds;
-        (pitlaneTime.Text, pitStopTime.Text) = (RaceHudValues.Seconds(_pitLaneSeconds), RaceHudValues.Seconds(_pitStopSeconds));
+        _elapsedPitLaneSeconds += RaceHudUtility.DeltaTime;
+        var totalPitStopSeconds = mVehicle!.DriverOrderReceiver?.PitTime ?? float.MaxValue;
+        if (mVehicle.IsBeingServiced) _elapsedPitStopSeconds = Math.Min(_elapsedPitStopSeconds + RaceHudUtility.DeltaTime, totalPitStopSeconds);
+        else if (_elapsedPitStopSeconds > 0) _elapsedPitStopSeconds = totalPitStopSeconds;
+        (pitlaneTime.Text, pitStopTime.Text) = (RaceHudUtility.Seconds(_elapsedPitLaneSeconds), RaceHudUtility.Seconds(_elapsedPitStopSeconds));
     }
 }
 
@@ -374,7 +374,7 @@ public class UIReliabilityWidget : UIElement
 
     public void SetData(float condition, EngineMode mode, ICarView? vehicle)
     {
-        var redZone = Math.Min(vehicle?.Orders?.GetMinSafeCarCondition(mode) ?? 0, condition);
+        var redZone = Math.Min(vehicle?.DriverOrderReceiver?.GetMinSafeCarCondition(mode) ?? 0, condition);
         reliabilityPercentagelabel.Text = $"{Math.Clamp((int)MathF.Round(condition * 100), 0, 100)}%";
         greenSlider.Value = condition;
         redSlider.Value = redZone;

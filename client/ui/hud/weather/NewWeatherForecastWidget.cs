@@ -8,7 +8,7 @@ internal static class WeatherGraph
     /// <summary>For how many laps ahead the player is shown which tyres he will need.</summary>
     public const int LapsAheadForTyreAdvice = 3;
 
-    public static SKColor GetTreadColour(float water) => GetBestTread(water) switch
+    public static SKColor GetBestTreadColour(float water) => GetBestTread(water) switch
     {
         Tread.LightTread => UIColors.instance.forecastInterTreadColor,
         Tread.HeavyTread => UIColors.instance.forecastWetTreadColor,
@@ -19,10 +19,10 @@ internal static class WeatherGraph
     public static string FormatWater(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
 
     /// <summary>The tread that loses the least time at a water level.</summary>
-    public static Tread GetBestTread(float water) => TreadLapTimeLosses.On(water).Best;
+    public static Tread GetBestTread(float water) => WrongTreadTimeLosses.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
-    public static IReadOnlyList<Compound>? GetAvailableCompounds(IReadOnlyRace race) => race.GetPlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
+    public static IReadOnlyList<Compound>? GetAvailableCompounds(IReadOnlyRace race) => race.GetPlayersCars().FirstOrDefault()?.DriverOrderReceiver?.AvailableCompounds;
 
     /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
     public static Compound GetCompoundFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
@@ -71,7 +71,7 @@ public class WeatherLapForecast : UIElement
     public void Setup(IReadOnlyRace race, int lapIndex)
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
-        for (var i = 0; i < _waterLevels.Length; i++) _waterLevels[i] = race.GetTrackWaterAt((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
+        for (var i = 0; i < _waterLevels.Length; i++) _waterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
         sectors.Repaint();
     }
 
@@ -160,7 +160,7 @@ public class NewWeatherForecastWidget : UIElement
 
     public void Setup()
     {
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mScrollProgress) = (IsAlwaysOpen, -1, -1, 0, 1);
         Array.Fill(mPreviousCompounds, Compound.Count);
         mPlayerVehicles = [.. race.GetPlayersCars().Take(2)];
@@ -179,18 +179,18 @@ public class NewWeatherForecastWidget : UIElement
 
     /// <summary>How many seconds per lap a car loses with this compound, because its tread doesn't suit the water on the track.</summary>
     /// <param name="water">The water on the track, from 0 for dry to 1.</param>
-    public static float GetCompoundTimeCost(Compound compound, float water) => TreadLapTimeLosses.On(water)[TyreSet.GetTread(compound)];
+    public static float GetCompoundTimeCost(Compound compound, float water) => WrongTreadTimeLosses.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IReadOnlyRace race)
     {
-        weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
+        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress), race.GetCloudAtRaceProgress(race.RaceProgress));
         waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
         var (tread, offer) = (WeatherGraph.GetBestTread(race.TrackWater), WeatherGraph.GetAvailableCompounds(race));
 
         // Also show the tyres that will be needed soon, because a radio message may already tell the player to change to them. If
         // the current tread stays suitable, show no second tyre icon, because it would look like a call to the pits.
         var next = Enumerable.Range(race.LeaderLap, WeatherGraph.LapsAheadForTyreAdvice).Where(lap => lap < race.LapCount)
-            .Select(lap => TreadLapTimeLosses.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
+            .Select(lap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
         var isTyreChangeDue = next != tread && offer is not [_];
         mTyreChangeArrow.SetActive(isTyreChangeDue);
@@ -206,8 +206,8 @@ public class NewWeatherForecastWidget : UIElement
 
     private void UpdateShowWeatherWidget(IReadOnlyRace race)
     {
-        if (mHasOpened || RaceHudValues.IsTutorialRace) return;
-        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
+        if (mHasOpened || RaceHudUtility.IsTutorialRace) return;
+        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAtRaceProgress(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
 
@@ -224,7 +224,7 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>Call in each frame, even while the graph is hidden.</summary>
     public void UpdateWeather()
     {
-        if (RaceHudValues.Race is not { } race || lapForecasts.Count < race.LapCount) return;
+        if (RaceHudUtility.Race is not { } race || lapForecasts.Count < race.LapCount) return;
         UpdateShowWeatherWidget(race);
         for (var i = 0; i < mPlayerVehicles.Length; i++)
         {
@@ -243,7 +243,7 @@ public class NewWeatherForecastWidget : UIElement
         var lapIndex = Math.Max(race.LeaderLap - 1, 0);
         var sector = GetSectorFromNormalized(race.RaceProgress * race.LapCount - lapIndex, WeatherGraph.ColumnsPerLap);
         if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
-        else if (waterWarning.IsSwitchedOn) UpdateWrongTyres();
+        else if (waterWarning.IsSelfActive) UpdateWrongTyres();
     }
 
     public static int GetSectorFromNormalized(float lapProgress, int sectorCount)
@@ -275,15 +275,15 @@ public class NewWeatherForecastWidget : UIElement
         {
             var isCarOnWrongTyres = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
             driverWarnings[i].SetActive(isCarOnWrongTyres);
-            if (isCarOnWrongTyres) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudValues.Race!.TrackWater), true);
+            if (isCarOnWrongTyres) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudUtility.Race!.TrackWater), true);
             isAnyCarOnWrongTyres |= isCarOnWrongTyres;
         }
         waterWarning.SetActive(isAnyCarOnWrongTyres);
-        if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceHudValues.Race!);
+        if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceHudUtility.Race!);
     }
 
     /// <summary>Whether the car already loses time because its tyres have the wrong tread, and should change them.</summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
-        && RaceHudValues.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && TreadLapTimeLosses.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
+        && RaceHudUtility.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
+        && WrongTreadTimeLosses.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 }

@@ -47,12 +47,12 @@ public class SmallWeatherForecastWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (RaceHudValues.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
+        if (RaceHudUtility.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
         mWeatherIconUpdateTimer = weatherIconUpdateFrequency;
-        weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
+        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress), race.GetCloudAtRaceProgress(race.RaceProgress));
         waterLevelPercentageLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
         waterLevelSlider.Value = race.TrackWater;
-        waterLevelPercentageLabel.Color = waterLevelSlider.Color = WeatherGraph.GetTreadColour(race.TrackWater);
+        waterLevelPercentageLabel.Color = waterLevelSlider.Color = WeatherGraph.GetBestTreadColour(race.TrackWater);
         UpdateForecastUI(race);
     }
 
@@ -62,7 +62,7 @@ public class SmallWeatherForecastWidget : UIElement
         WeatherLapData.Show(waterLevelChange, change);
         waterChangingLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
 
-        var water = race.GetTrackWaterAt(Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
+        var water = race.GetTrackWaterAtRaceProgress(Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var willBeDry = water <= 0;
         mForecastNode.SetActive(willBeDry || water > DampWaterLevel);
         (forecastIcon.Name, forecastIcon.Color) = willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);

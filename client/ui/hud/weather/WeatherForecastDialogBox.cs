@@ -39,7 +39,7 @@ public class WeatherForecastDialogBox : UIDialogBox
 
     public void Show()
     {
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         weatherForecast.Setup();
         Refresh(race);
         Open();
@@ -52,17 +52,17 @@ public class WeatherForecastDialogBox : UIDialogBox
         WeatherLapData.Show(_waterLevelChangeIcon, change);
         _waterLevelTrendLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
         _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var best = TreadLapTimeLosses.GetBestTreadForLaps(WeatherGraph.LapsAheadForTyreAdvice, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
+        var best = WrongTreadTimeLosses.GetBestTreadForLaps(WeatherGraph.LapsAheadForTyreAdvice, race.RaceProgress, race.LapCount, race.GetTrackWaterAtRaceProgress);
         var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetAvailableCompounds(race));
         tyre.SetTyre(set);
         tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
-        waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(set)) });
+        waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(set)) });
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
         weatherForecast.UpdateWeather();
-        if ((_secondsUntilRefresh -= Clock.Delta) <= 0 && RaceHudValues.Race is { } race) Refresh(race);
+        if ((_secondsUntilRefresh -= Clock.Delta) <= 0 && RaceHudUtility.Race is { } race) Refresh(race);
     }
 }

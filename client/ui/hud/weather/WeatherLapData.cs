@@ -28,7 +28,7 @@ public sealed class WeatherLapData
     public static WaterLevelChange GetCurrentWaterLevelChange(IReadOnlyRace race)
     {
         var data = new WeatherLapData();
-        data.Setup(race.LeaderLap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.RaceProgress - .05f)));
+        data.Setup(race.LeaderLap, race.TrackWater, race.GetTrackWaterAtRaceProgress(Math.Max(0, race.RaceProgress - .05f)));
         return data.waterLevelChange;
     }
 

@@ -43,7 +43,7 @@ public class WeatherLapInformationBar : UIElement
     {
         waterOnTrackPercentageLabel.Text = WeatherGraph.FormatWater(water);
         waterLevelSlider.Value = water;
-        waterLevelSlider.Color = WeatherGraph.GetTreadColour(water);
+        waterLevelSlider.Color = WeatherGraph.GetBestTreadColour(water);
     }
 
     /// <summary>Hides the water level and the tyres of a lap that is further ahead than the team's forecast reaches.</summary>
@@ -56,7 +56,7 @@ public class WeatherLapInformationBar : UIElement
 
     public void UpdateWithCurrentData()
     {
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         ShowWaterLevel(race.TrackWater);
         WeatherLapData.Show(waterLevelChange, WeatherLapData.GetCurrentWaterLevelChange(race));
     }
@@ -81,11 +81,11 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceHudValues.DisplayedRaceOverride != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         if (Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
         informationBar[0].UpdateWithCurrentData();
     }
@@ -105,6 +105,6 @@ public class MiniWeatherForecastWidget : UIElement
             informationBar[i].Node.Rect.Opacity = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }
 
-        float GetWaterOnLap(int lap) => race.GetTrackWaterAt(Math.Clamp((float)lap / race.LapCount, 0, 1));
+        float GetWaterOnLap(int lap) => race.GetTrackWaterAtRaceProgress(Math.Clamp((float)lap / race.LapCount, 0, 1));
     }
 }

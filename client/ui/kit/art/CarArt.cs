@@ -11,10 +11,10 @@ public static class CarArt
     private static readonly SKPath RearWing = P("M28 30H66L78 62 74 72H40Z"), RearWingTop = P("M24 25H78L82 33H26Z"), RearWingStrut = P("M66 52L100 62 98 69 64 62Z"), FrontWing = P("M336 93L394 96 399 105 326 104Z");
     private static readonly SKPath Halo = P("M192 57C204 40 236 42 250 62"), Stripe = P("M206 60L226 61 190 101H164Z"), SunlitEdge = P("M82 69C112 60 146 47 172 34 180 31 186 33 189 38 160 48 120 62 88 70Z");
 
-    private static readonly SKPath GtBody = P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
-    private static readonly SKPath GtGlass = P("M120 42C146 33 190 33 214 43L240 60H104Z"), GtWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"), GtStripe = P("M230 60L258 62 214 100H180Z");
-    private static readonly SKPath EnduranceBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
-    private static readonly SKPath EnduranceGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), EnduranceFin = P("M30 30L128 42 120 58 34 66Z");
+    private static readonly SKPath GtCarBody = P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
+    private static readonly SKPath GtCarWindows = P("M120 42C146 33 190 33 214 43L240 60H104Z"), GtCarWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"), GtCarStripe = P("M230 60L258 62 214 100H180Z");
+    private static readonly SKPath EnduranceCarBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
+    private static readonly SKPath EnduranceCarWindows = P("M140 48C156 40 182 40 196 50L206 62H132Z"), EnduranceCarFin = P("M30 30L128 42 120 58 34 66Z");
 
     /// <param name="hasDriver">Whether a driver sits in the car.</param>
     public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isMoving = false, bool hasDriver = true)
@@ -22,8 +22,8 @@ public static class CarArt
         using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
-            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, isMoving); break;
-            case 2: Closed(canvas, livery, EnduranceBody, EnduranceGlass, EnduranceFin, 76, 312, isMoving); break;
+            case 1: Closed(canvas, livery, GtCarBody, GtCarWindows, GtCarWing, 88, 304, isMoving); break;
+            case 2: Closed(canvas, livery, EnduranceCarBody, EnduranceCarWindows, EnduranceCarFin, 76, 312, isMoving); break;
             default: Open(canvas, livery, isMoving, hasDriver); break;
         }
         if (number <= 0) return;
@@ -92,7 +92,7 @@ public static class CarArt
         canvas.Fill(body, livery.Primary);
         canvas.Save();
         canvas.ClipPath(body, antialias: true);
-        canvas.Fill(GtStripe, livery.Tertiary);
+        canvas.Fill(GtCarStripe, livery.Tertiary);
         canvas.Fill(new SKRect(0, 90, 400, 104), livery.Secondary);
         DrawBodyShading(canvas);
         canvas.Restore();

@@ -7,12 +7,12 @@ public static class CircuitOutlineArt
     public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Direction);
 
     private static readonly Lazy<Dictionary<string, Outline>> OutlinesByCircuit = new(() =>
-        DrawingFileReader.Read("outlines.txt").ToDictionary(r => r.Key, r => FromCorners(r.Value)));
+        DrawingFileReader.Read("outlines.txt").ToDictionary(r => r.Key, r => ParseOutline(r.Value)));
 
     public static IEnumerable<string> CircuitNames => OutlinesByCircuit.Value.Keys;
     public static Outline? FindOutline(string name) => OutlinesByCircuit.Value.GetValueOrDefault(name);
 
-    private static Outline FromCorners(string corners)
+    private static Outline ParseOutline(string corners)
     {
         var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
             (X: DrawingFileReader.Number(c[0]), Y: DrawingFileReader.Number(c[1]), Radius: DrawingFileReader.Number(c[2]))).ToArray();
@@ -31,14 +31,14 @@ public static class CircuitOutlineArt
         var shouldRotate = bottom - top > right - left;
         var (width, height) = shouldRotate ? (bottom - top, right - left) : (right - left, bottom - top);
         var scale = Math.Min(184 / Math.Max(width, 1), 124 / Math.Max(height, 1));
-        var fittedPoints = points.Select(p =>
+        var pointsInBox = points.Select(p =>
         {
             var (x, y) = shouldRotate ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
             return new SKPoint(100 + x * scale, 70 + y * scale);
         }).ToArray();
         using var builder = new SKPathBuilder();
-        builder.AddPoly(fittedPoints, true);
-        return new(builder.Detach(), fittedPoints[0], GetUnitVector(fittedPoints[1].X - fittedPoints[0].X, fittedPoints[1].Y - fittedPoints[0].Y));
+        builder.AddPoly(pointsInBox, true);
+        return new(builder.Detach(), pointsInBox[0], GetUnitVector(pointsInBox[1].X - pointsInBox[0].X, pointsInBox[1].Y - pointsInBox[0].Y));
     }
 
     private static SKPoint GetUnitVector(float x, float y)

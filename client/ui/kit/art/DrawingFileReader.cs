@@ -6,15 +6,15 @@ public static class DrawingFileReader
 {
     public static Dictionary<string, string> Read(string file, int wordsPerDrawingName = 1)
     {
-        var recipes = new Dictionary<string, string>();
+        var shapesByDrawingName = new Dictionary<string, string>();
         foreach (var line in File.ReadLines(ContentFolder.Path("ui", file)))
         {
             if (line.Length == 0 || line[0] == '#') continue;
             var end = -1;
             for (var wordIndex = 0; wordIndex < wordsPerDrawingName; wordIndex++) end = line.IndexOf(' ', end + 1);
-            recipes.Add(line[..end], line[(end + 1)..]);
+            shapesByDrawingName.Add(line[..end], line[(end + 1)..]);
         }
-        return recipes;
+        return shapesByDrawingName;
     }
 
     public static float Number(string word) => float.Parse(word, CultureInfo.InvariantCulture);

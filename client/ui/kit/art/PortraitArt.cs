@@ -263,10 +263,10 @@ public static class PortraitArt
     private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float offsetX, float down)
     {
         using var overlayPaint = new SKPaint { BlendMode = SKBlendMode.SrcATop };
-        using var lightPaint = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
+        using var edgeLightPaint = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
         using var without = new SKPaint { BlendMode = SKBlendMode.DstOut };
         canvas.SaveLayer(overlayPaint);
-        canvas.DrawPicture(person, lightPaint);
+        canvas.DrawPicture(person, edgeLightPaint);
         canvas.Translate(offsetX, down);
         canvas.DrawPicture(person, without);
         canvas.Restore();

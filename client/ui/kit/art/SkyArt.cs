@@ -44,7 +44,7 @@ public static class SkyArt
         using (var guardRail = ShapeUtility.Polygon((0, horizonY + height * .085f, 0), (width, horizonY + height * .052f, 0),
             (width, horizonY + height * .062f, 0), (0, horizonY + height * .098f, 0)))
             canvas.Fill(guardRail, Theme.Bone.Alpha((sky.RelativeHorizonY > .3f ? .13f : .025f) * sky.Light));
-        if (sky.RelativeHorizonY > .3f) DrawLamps(canvas, width, height, horizonY, sky.Light);
+        if (sky.RelativeHorizonY > .3f) DrawTracksideLights(canvas, width, height, horizonY, sky.Light);
     }
 
     private static void DrawHills(SKCanvas canvas, float width, float horizonY, float maxHeight, SKColor colour)
@@ -59,7 +59,7 @@ public static class SkyArt
     }
 
     /// <summary>Draws lamps far behind the pit wall, out of focus.</summary>
-    private static void DrawLamps(SKCanvas canvas, float width, float height, float horizonY, float light)
+    private static void DrawTracksideLights(SKCanvas canvas, float width, float height, float horizonY, float light)
     {
         var seed = 7u;
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;

@@ -117,7 +117,7 @@ public sealed class CarPartView : UIElement
     {
         var (middle, halfSize) = ((mesh.Min + mesh.Max) / 2, (mesh.Max - mesh.Min) * .52f);
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 170) };
-        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), outerMargin: 0);
+        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), softEdgeWidth: 0);
         return builder.Build("machine's shadow");
     }
 
@@ -168,7 +168,7 @@ public sealed class CarPartView : UIElement
         // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready later, fade it in. But if a 2D drawing
         // has taken its place in the meantime, replace the drawing at once.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInRate);
+        image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSelfActive ? 1 : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInOpacityPerSecond);
         _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _secondsWaitedForModel > Timeout));
         if (ShouldDrawOnlyOnce && isModelDrawn) _camera.Enabled = false;
     }
@@ -176,7 +176,7 @@ public sealed class CarPartView : UIElement
     private void AimCamera()
     {
         (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1);
-        if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSwitchedOn) return;
+        if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSelfActive) return;
         if (_imageSize != size)
         {
             (_imageSize, _camera.Enabled) = (size, true);
@@ -207,23 +207,23 @@ public sealed class CarPartView : UIElement
 }
 
 /// <summary>The sun behind the person or thing that a page is about, in the colours of its quality.</summary>
-public sealed class BackgroundSun : Graphic
+public sealed class DecorativeSun : Graphic
 {
-    public BackgroundSun() => CatchesTouches = false;
+    public DecorativeSun() => CatchesTouches = false;
 
     public RarityColours Colours { get; set { field = value; Repaint(); } } = Theme.ColoursByRarity[0];
 
     /// <summary>
-    /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="IsSunCentreMeasuredFromLeft"/> is
+    /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="IsAnchoredToLeft"/> is
     /// set.
     /// </summary>
     public Vector2 SunCentre { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
-    public bool IsSunCentreMeasuredFromLeft { get; set; }
+    public bool IsAnchoredToLeft { get; set; }
     public float Radius { get; set; } = 150;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var centre = new SKPoint((IsSunCentreMeasuredFromLeft ? rect.Left : rect.MidX) + SunCentre.X, SunCentre.Y);
+        var centre = new SKPoint((IsAnchoredToLeft ? rect.Left : rect.MidX) + SunCentre.X, SunCentre.Y);
         canvas.Save();
         canvas.ClipRect(rect);
         SkyArt.DrawRays(canvas, rect, centre, Colours.Light.Alpha(.07f), 22);

@@ -35,7 +35,7 @@ public static class RarityNames
 /// </summary>
 public sealed class DriverRarityStrip : Graphic
 {
-    private Control? _selectableRow;
+    private Control? _containingControl;
 
     public DriverRarityStrip() => CatchesTouches = false;
 
@@ -44,8 +44,8 @@ public sealed class DriverRarityStrip : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        _selectableRow ??= Node.FindInSelfOrAncestors<Control>();
-        var opacity = 1 - (_selectableRow?.VisualState.ToggleAnimationProgress ?? 0);
+        _containingControl ??= Node.FindInSelfOrAncestors<Control>();
+        var opacity = 1 - (_containingControl?.VisualState.ToggleAnimationProgress ?? 0);
         if (opacity <= 0) return;
         var colour = Theme.GetRarityColours(Quality).Dark;
         var run = new SKRect(PortraitWidth, 0, PortraitWidth + (rect.Width - PortraitWidth) * .5f, rect.Height);

@@ -15,7 +15,7 @@ public sealed class RaceControlMessage : UIElement
         ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
         field.Painter = PaintIconBackground;
         ui.Box(iconBox => iconBox.Icon(out icon, "flag", 22).Centre(22, 22)).AlongLeft(52);
-        icon.Color = Theme.TextOnCaution;
+        icon.Color = Theme.TextOnYellow;
         ui.Name(out title).Fill(64, 0, 12);
         ui.Small(out text).Fill(64, 0, 12);
         ui.Bar(out timeLeftBar, 3).AlongBottom(3, 0, 52);
@@ -55,7 +55,7 @@ public sealed class RaceControlMessage : UIElement
             for (var x = -20f; x < rect.Width + 20; x += 24)
             {
                 using var stripe = ShapeUtility.Polygon((x + 10, 0, 0), (x + 20, 0, 0), (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
-                canvas.Fill(stripe, Theme.TextOnCaution);
+                canvas.Fill(stripe, Theme.TextOnYellow);
             }
             canvas.Fill(ShapeUtility.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _iconBackgroundColour, 2);
         }

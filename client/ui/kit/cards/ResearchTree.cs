@@ -284,8 +284,8 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
             using var pathMeasure = new SKPathMeasure(path);
             using var part = new SKPathBuilder();
             pathMeasure.GetSegment(0, pathMeasure.Length * Progress, part, true);
-            using var progressPath = part.Detach();
-            canvas.Stroke(progressPath, Theme.Bone, 3);
+            using var progressLine = part.Detach();
+            canvas.Stroke(progressLine, Theme.Bone, 3);
         }
         if (state.ToggleAnimationProgress > 0) canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
         var colour = state.ToggleAnimationProgress > .5f ? Theme.TextOnLight : Step.State switch

@@ -93,7 +93,7 @@ public sealed class RewardBackground : CachedGraphic
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
             PrizeArt.Floor(canvas, _reward.Sign == "cash" ? 34 + _reward.Amount * 12 : 40);
             if (_reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, _reward.Amount);
-            else PrizeArt.Tokens(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
+            else PrizeArt.DrawPrizeIcons(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
             canvas.Restore();
         }
         canvas.Restore();

@@ -8,7 +8,7 @@ public static class RewardLooks
     {
         Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
         <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
-        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => GetMaterialLook(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
+        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => GetUpgradeMaterialLook(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
         Offer.Livery => GetCosmeticItemLook(CosmeticType.livery, $"{reward.rewardValue}"),
         Offer.Banner => GetCosmeticItemLook(CosmeticType.banner, reward.rewardItemID),
         Offer.Motto => GetCosmeticItemLook(CosmeticType.motto, reward.rewardItemID) with { Value = Name(CosmeticType.motto, reward.rewardItemID) },
@@ -50,14 +50,14 @@ public static class RewardLooks
                 yield return (type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500)) : Currency(type, amount), "");
         for (var kind = 0; kind < payout.Materials.Count; kind++)
             if (payout.Materials[kind] is > 0 and var amount)
-                yield return (GetMaterialLook(kind, amount), Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
+                yield return (GetUpgradeMaterialLook(kind, amount), Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
     }
 
     public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
         : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
             CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}", type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
 
-    public static RewardLook GetMaterialLook(int kind, int amount) =>
+    public static RewardLook GetUpgradeMaterialLook(int kind, int amount) =>
         new(UIDevItem.IconNames[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
 
     private static int GetPileSize(int amount, int mediumAmount, int largeAmount) => amount >= largeAmount ? 3 : amount >= mediumAmount ? 2 : 1;

@@ -63,7 +63,7 @@ public sealed class Tile : UIElement
 }
 
 /// <summary>The card of an item in the shop, 224 by 270.</summary>
-public sealed class ShopCard : UIElement
+public sealed class ShopItemCard : UIElement
 {
     public PrizePicture picture;
     public Label title, text, discountLabel, price;
@@ -104,7 +104,7 @@ public sealed class TyreCard : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(148, 176);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
         {
             card.Put("Wheel", out tyreIcon).AlongTop(58, 8, 0, 0);
             tyreIcon.ShowsWholeWheel = true;

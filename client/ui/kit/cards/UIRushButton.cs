@@ -17,7 +17,7 @@ public sealed class UIRushButton : UIPurchaseButton
     public RushButtonMode Mode { get; private set; }
 
     /// <summary>Whether the saved time is still being shown.</summary>
-    public bool IsShowingTimeReduction => _blockedSecondsLeft > 0 && _timeReductionNode.IsSwitchedOn;
+    public bool IsShowingTimeReduction => _blockedSecondsLeft > 0 && _timeReductionNode.IsSelfActive;
 
     private Node _timeReductionNode = null!;
     private string _workName = "";

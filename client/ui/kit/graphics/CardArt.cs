@@ -35,7 +35,7 @@ public sealed class PrizePicture : CachedGraphic
         PrizeArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);
         if (HasCrate) PrizeArt.DrawCrate(canvas, Icon, Colour);
         else if (Icon == "cash") PrizeArt.DrawBanknotes(canvas, Amount);
-        else PrizeArt.Tokens(canvas, Icon, Colour, Amount);
+        else PrizeArt.DrawPrizeIcons(canvas, Icon, Colour, Amount);
     }
 }
 
@@ -70,20 +70,20 @@ public static class PrizeArt
     }
 
     /// <summary>Draws up to three tokens: one in front, the others smaller and darker behind it.</summary>
-    public static void Tokens(SKCanvas canvas, string icon, SKColor colour, int amount)
+    public static void DrawPrizeIcons(SKCanvas canvas, string icon, SKColor colour, int amount)
     {
         for (var i = 1; i < amount; i++)
         {
             canvas.Save();
             canvas.Translate(i % 2 == 1 ? -24 : 24, -4);
             canvas.Scale(.84f);
-            DrawToken(canvas, icon, Theme.Mix(colour, Theme.DarkNavy, .3f));
+            DrawPrizeIcon(canvas, icon, Theme.Mix(colour, Theme.DarkNavy, .3f));
             canvas.Restore();
         }
-        DrawToken(canvas, icon, colour);
+        DrawPrizeIcon(canvas, icon, colour);
     }
 
-    private static void DrawToken(SKCanvas canvas, string icon, SKColor colour)
+    private static void DrawPrizeIcon(SKCanvas canvas, string icon, SKColor colour)
     {
         IconArt.Draw(canvas, icon, ShapeUtility.At(-34, -70, 68, 68), Theme.Mix(colour, Theme.DarkestNavy, .25f));
         IconArt.Draw(canvas, icon, ShapeUtility.At(-32, -70, 64, 64), colour);

@@ -132,7 +132,7 @@ public sealed class CountryFlagGraphic : CachedGraphic, IHasPreferredSize
     {
         if (Country.Length == 0) return;
         var width = Math.Min(box.Width, box.Height * 30 / 21);
-        FlagArt.Draw(canvas, Country, ShapeUtility.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
+        CountryFlagArt.Draw(canvas, Country, ShapeUtility.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
     }
 }
 

@@ -158,10 +158,10 @@ public static class ShopBundleArt
         private void DrawNightStint()
         {
             for (var i = 0; i < 30; i++) canvas.DrawDisc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
-            for (var pole = 0; pole < 4; pole++)
+            for (var lampPostIndex = 0; lampPostIndex < 4; lampPostIndex++)
             {
-                canvas.Fill(ShapeUtility.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), darkColour);
-                canvas.DrawDisc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glowColour);
+                canvas.Fill(ShapeUtility.At(w * (.12f + lampPostIndex * .25f), h * .32f, 2, floor - h * .32f), darkColour);
+                canvas.DrawDisc(w * (.12f + lampPostIndex * .25f) + 1, h * .32f, h * .02f, glowColour);
             }
         }
 

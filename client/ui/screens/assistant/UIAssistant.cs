@@ -90,12 +90,12 @@ public sealed class UIAssistant : UIElement
 
     public void Refresh()
     {
-        UpdateDriverReminders();
-        UpdateGoverningBodyReminders();
-        UpdateCarPartReminders();
-        UpdateFactoryReminders();
-        UpdateSponsorReminders();
-        UpdateEngineReminders();
+        UpdateRemindersAboutDrivers();
+        UpdateRemindersAboutGoverningBody();
+        UpdateRemindersAboutCarParts();
+        UpdateRemindersAboutFactory();
+        UpdateRemindersAboutSponsors();
+        UpdateRemindersAboutEngines();
         Display();
     }
 
@@ -104,7 +104,7 @@ public sealed class UIAssistant : UIElement
 
     // ---- Finding open tasks ----
 
-    private void UpdateDriverReminders()
+    private void UpdateRemindersAboutDrivers()
     {
         var team = Game.instance.player.team;
         for (var car = 0; car < Team.CAR_COUNT; car++)
@@ -123,7 +123,7 @@ public sealed class UIAssistant : UIElement
         }
     }
 
-    private void UpdateGoverningBodyReminders()
+    private void UpdateRemindersAboutGoverningBody()
     {
         var body = Game.instance.gmaManager;
         this[GMA_BannedStratsEquipped] = !body.AreEquippedStratsValid();
@@ -131,49 +131,49 @@ public sealed class UIAssistant : UIElement
         this[GMA_CanBanT7Strat] = body.mPlayerCanSelectT7Stat;
     }
 
-    private void UpdateCarPartReminders()
+    private void UpdateRemindersAboutCarParts()
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
         var isAnyPartBeingBuilt = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdatePartTypeReminders(part, offset);
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdateRemindersAboutPart(part, offset);
         if (isAnyPartBeingBuilt) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 
     /// <returns>Whether a part of this type is being built.</returns>
-    private bool UpdatePartTypeReminders(PartType part, int offset)
+    private bool UpdateRemindersAboutPart(PartType part, int offset)
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
         var parts = Game.instance.partsManager;
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
-        if (first == null || CarPartUtility.IsIdenticalForAllTeams(first)) return false;
+        if (first == null || CarPartInfo.IsIdenticalForAllTeams(first)) return false;
 
         var isPartBeingBuilt = parts.GetBuildingPart(part) != null;
-        this[Brakes_New + offset] = CarPartUtility.IsFinished(part);
+        this[Brakes_New + offset] = CarPartInfo.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
         if (department.Level < championship.GetAverageRivalDepartmentLevel(part)) this[Brakes_BelowAverage + offset] = true;
-        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && CarPartUtility.IsUnlocked(next))
+        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && CarPartInfo.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
-        return isPartBeingBuilt && !CarPartUtility.IsFinished(part);
+        return isPartBeingBuilt && !CarPartInfo.IsFinished(part);
     }
 
-    private void UpdateFactoryReminders()
+    private void UpdateRemindersAboutFactory()
     {
-        var factory = Game.instance.headquarters;
-        if (factory.data == null || Series <= 0) return;
+        var teamHeadquarters = Game.instance.headquarters;
+        if (teamHeadquarters.data == null || Series <= 0) return;
         var average = UIChampionshipStatComparisonHeadquarters.CalculateHQAverages();
-        if (factory.engineerManager.engineer is { } engineer)
+        if (teamHeadquarters.engineerManager.engineer is { } engineer)
         {
             this[Engineer_OutOfContract] = engineer.contractRaces < 1;
             this[Engineer_BelowAverage] = engineer.ovr < average.EngineerOvrAverage;
         }
-        this[Staff_BelowAverage] = factory.GetCurrentStaff() < average.StaffAverage;
-        this[HQ_ProjectUnassigned] = !factory.projects.IsBuilding() && factory.projects.CanBuildProject();
-        this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelUnlockTier;
+        this[Staff_BelowAverage] = teamHeadquarters.GetCurrentStaff() < average.StaffAverage;
+        this[HQ_ProjectUnassigned] = !teamHeadquarters.projects.IsBuilding() && teamHeadquarters.projects.CanBuildProject();
+        this[HQ_CanBeUpgraded] = teamHeadquarters is { isMaxLevel: false, isUpgrading: false } && Series >= teamHeadquarters.nextLevelUnlockTier;
     }
 
-    private void UpdateSponsorReminders()
+    private void UpdateRemindersAboutSponsors()
     {
         var data = Game.instance.userDataManager.sponsorData;
         var open = Series >= Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
@@ -181,7 +181,7 @@ public sealed class UIAssistant : UIElement
         this[Sponor_Unassigned] = open && data.state == SponsorState.Choosing;
     }
 
-    private void UpdateEngineReminders()
+    private void UpdateRemindersAboutEngines()
     {
         var engine = Series >= TopChampionshipTier ? Game.instance.userDataManager.customEngine : null;
         this[CustomEngine_New] = engine != null && CustomEngineRules.IsNewEngine(engine.Data);
@@ -195,10 +195,10 @@ public sealed class UIAssistant : UIElement
         numItems.Count = mToDoList.Count(static open => open);
         newItems.SetActive(mToDoList.Zip(mPreviousList).Any(static item => item is (true, false)));
         var (item, bad) = Array.Find(PrioritisedReminders, entry => this[entry.Item]);
-        var isUrgentTaskOpen = this[item];
-        highlightItemOject.SetActive(isUrgentTaskOpen);
-        mToDoLabel.SetActive(!isUrgentTaskOpen);
-        if (!isUrgentTaskOpen) return;
+        var hasUrgentTask = this[item];
+        highlightItemOject.SetActive(hasUrgentTask);
+        mToDoLabel.SetActive(!hasUrgentTask);
+        if (!hasUrgentTask) return;
         highlightedItemText.Text = UIAssistantItem.GetTaskText(item);
         highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
         highlightedItemText.Color = Theme.GetTextColourOn(highlightedBackground.Color);

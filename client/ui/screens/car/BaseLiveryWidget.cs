@@ -18,7 +18,7 @@ public abstract class BaseLiveryWidget : UIElement
     protected void LayoutCard(UIBuilder ui, Action<UIBuilder> addContent)
     {
         ui.Node.Rect.Size = new(188, 132);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(8, 10, 8, 50);
             card.Icon(out ownedIcon, "lock", 14, TextColour.Soft).BottomLeft(12, 12, 14, 14);

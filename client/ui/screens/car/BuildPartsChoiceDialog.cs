@@ -27,8 +27,8 @@ public class BuildPartsChoiceDialog : UIDialogBox
     public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
     {
         (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
-        partSprite.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part_type), level);
-        partName.SetLocalisedText(CarPartUtility.NameOf(part_type));
+        partSprite.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part_type), level);
+        partName.SetLocalisedText(CarPartInfo.NameOf(part_type));
         (usualBuildTime.Text, halvedBuildTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => RunChoice(mBuildAction), true);
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => RunChoice(mBuildAndRushAction), true);

@@ -35,7 +35,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
             parts = row.AddMany<UICarPartHolder>((int)PartType.Count);
             foreach (var part in parts) new PlacedElement(part.Node).Grow();
             row.Add(out editCarSetup).Width(412);
-        }, 16, stretch: true, name: "Parts").AlongBottom(324, 24, 24, 24);
+        }, 16, hasFullHeightChildren: true, name: "Parts").AlongBottom(324, 24, 24, 24);
     });
 
     public static void OpenWithCarIndex(int car) => OpenWithSwappedPart(car, PartType.Count);
@@ -114,13 +114,13 @@ public sealed class UICarPartHolder : UIElement
         (_type, _carIndex) = (car_part.partType, car);
         // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn the part is. The standard part,
         // which all cars share, doesn't wear, so its maximum is left out.
-        var isStandardPart = CarPartUtility.IsIdenticalForAllTeams(car_part);
-        part.Setup(CarPartUtility.ToPartOrTrophy(_type), CarPartUtility.NameOf(_type), car_part.level,
+        var isStandardPart = CarPartInfo.IsIdenticalForAllTeams(car_part);
+        part.Setup(CarPartInfo.ToPartOrTrophy(_type), CarPartInfo.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
         specPartObject.SetActive(isStandardPart);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
-        part.statValues[0].Color = CarPartUtility.GetWearColour(now, best);
+        part.statValues[0].Color = CarPartInfo.GetPartStatColour(now, best);
     }
 
     public void Reveal() => _animator.Play("SeriesItemReveal");
@@ -167,7 +167,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineInfoWidget.OnEngineShown = shownEngine =>
         {
             EngineLooks.SetupUpgradeButton(gotoEngineScreenButton, shownEngine);
-            editModesButton.SetActive(CarPartUtility.AreEngineUpgradesUnlocked && shownEngine.CanSwapModes());
+            editModesButton.SetActive(CarPartInfo.AreEngineUpgradesUnlocked && shownEngine.CanSwapModes());
         };
         editModesButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
@@ -177,7 +177,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         mCarIndex = car;
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         engineInfoWidget.Setup(engine, car);
-        var open = CarPartUtility.AreEngineUpgradesUnlocked;
+        var open = CarPartInfo.AreEngineUpgradesUnlocked;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
         // Until the player's tier allows engine upgrades, there are no buttons, so make room for all stats of the engine.
         new PlacedElement(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
@@ -188,7 +188,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradesUnlockTier + 1);
+        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

@@ -43,7 +43,7 @@ public sealed class UIEngineTraitOrModeChoice : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row => row.Row(content =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row => row.Row(content =>
         {
             content.Icon(out icon, "", 28, TextColour.Soft);
             content.Column(texts =>

@@ -28,7 +28,7 @@ public class EditEngineModesDialogBox : UIDialogBox
         _engine = engine;
         engineName.Text = $"{EngineLooks.GetName(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
         Refresh();
-        Game.instance.customEngineManager.EngineChanged += Refresh;
+        Game.instance.customEngineManager.CustomEngineUpdated += Refresh;
         Open();
     }
 
@@ -51,7 +51,7 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         if (_engine == null) return;
         _engine = null;
-        if (Game.IsActive()) Game.instance.customEngineManager.EngineChanged -= Refresh;
+        if (Game.IsActive()) Game.instance.customEngineManager.CustomEngineUpdated -= Refresh;
         modes.CleanUp();
     }
 }

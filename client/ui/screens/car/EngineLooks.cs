@@ -27,7 +27,7 @@ public static class EngineLooks
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
     public static CardStatLine[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
-        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.GetLevelColour(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", LevelColours.GetLevelColour(fuel / 100f))];
+        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", RatingColours.GetLevelColour(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", RatingColours.GetLevelColour(fuel / 100f))];
 
     /// <summary>
     /// All modes of an engine, and whether they are unlocked. They are ordered by slot. In each slot,
@@ -61,8 +61,8 @@ public static class EngineLooks
     /// </summary>
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
-        button.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
-        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartUtility.EngineUpgradesUnlockTier + 1);
+        button.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
+        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartInfo.EngineUpgradesUnlockTier + 1);
     }
 
     /// <param name="own">

@@ -49,7 +49,7 @@ public class EngineSelectionScreen : UIScreen
     private IEnumerator<Wait> ScrollToTargetEngine()
     {
         yield return Wait.EndOfFrame;
-        var visibleCards = engines.FindAll(card => card.Node.IsSwitchedOn);
+        var visibleCards = engines.FindAll(card => card.Node.IsSelfActive);
         if (visibleCards.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var index) scrollRect.NormalizedX = index / (float)Math.Max(1, visibleCards.Count - 1);
     }
 

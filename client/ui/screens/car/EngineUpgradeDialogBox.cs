@@ -42,10 +42,10 @@ public class EngineUpgradeDialogBox : UIDialogBox
                 result.Space();
                 result.MainButton(out continueButton, Texts.Continue, "").Height(56);
             }, 12).Grow();
-        }, 24, stretch: true).Height(Height);
+        }, 24, hasFullHeightChildren: true).Height(Height);
     });
 
-    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string textOnOvertakenTeams)
+    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string overtakenTeamsMessage)
     {
         var kind = (UpgradeEngine.UpgradeType)upgrade.UpgradeType;
         mEngine = engine;
@@ -77,7 +77,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
             engineModeText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
             engineModeText.Color = engineModeIcon.Color;
         }
-        overtakenTeamsText.Text = textOnOvertakenTeams;
+        overtakenTeamsText.Text = overtakenTeamsMessage;
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }

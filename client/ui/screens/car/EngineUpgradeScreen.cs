@@ -17,8 +17,8 @@ public class EngineUpgradeScreen : UIScreen
     public Button swapButton, researchButton;
     public UIEngineTrait[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
-    public UICustomEngineTraitAndModeSlots customEngineTraits, customEngineModes;
-    private BackgroundSun mSun = null!;
+    public UICustomEngineTraitAndModeSlots customEngineTraitSlots, customEngineModeSlots;
+    private DecorativeSun mDecorativeSun = null!;
     private Node mButtonRow = null!;
     private EngineInventoryItem? mCurrentEngine;
     private int mCarIndexForEngineSwap;
@@ -28,8 +28,8 @@ public class EngineUpgradeScreen : UIScreen
     {
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
-        page.Ui.Put("Sun", out mSun).Fill();
-        (mSun.IsSunCentreMeasuredFromLeft, mSun.Radius) = (true, 160);
+        page.Ui.Put("Sun", out mDecorativeSun).Fill();
+        (mDecorativeSun.IsAnchoredToLeft, mDecorativeSun.Radius) = (true, 160);
         page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 148).Hidden();
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
@@ -45,7 +45,7 @@ public class EngineUpgradeScreen : UIScreen
             statsRow.Space(20);
             AddStat(statsRow, "fuel", out currentFuelEfficiency);
         }, 8).BottomLeft(24, 156, 620, 32).GetNode(out var values);
-        engineObjects = [mSun.Node, stage.Node, engineName.Node, values];
+        engineObjects = [mDecorativeSun.Node, stage.Node, engineName.Node, values];
         page.Ui.Add(out allEngines).AlongBottom(UIAllEnginesWidget.Height, 16, 24, 632);
         page.Ui.Tabs(tabs =>
         {
@@ -71,12 +71,12 @@ public class EngineUpgradeScreen : UIScreen
         {
             traits = list.AddMany<UIEngineTrait>(MaxTraits);
             list.Body(Texts.EngineLabNeeded).GetNode(out traitsLockedNote);
-            list.Add(out customEngineTraits).Height(296);
+            list.Add(out customEngineTraitSlots).Height(296);
         }, 8).Pad(24, 16, 24, 16).FitToContent().Right(24, 140, 592, 300).On(Surface.Panel).GetNode(out traitsObject);
         page.Ui.Box(modesBox =>
         {
             modesBox.Add(out upgradeModesWidget).Fill();
-            modesBox.Add(out customEngineModes).Fill();
+            modesBox.Add(out customEngineModeSlots).Fill();
         }, "Modes").AlongRight(592, 24, 140, 24).GetNode(out modesObject);
 
         static void AddStat(UIBuilder row, string iconName, out Label value)
@@ -91,7 +91,7 @@ public class EngineUpgradeScreen : UIScreen
     {
         base.OnLateFrame();
         var bounds = stage.Node.Rect.AreaInParent;
-        mSun.SunCentre = new(bounds.MidX, bounds.MidY - 13);
+        mDecorativeSun.SunCentre = new(bounds.MidX, bounds.MidY - 13);
     }
 
     // ---- Opening the page ----
@@ -167,7 +167,7 @@ public class EngineUpgradeScreen : UIScreen
         engineName.Text = EngineLooks.GetName(engine);
         var family = EngineLooks.GetLook(engine);
         stage.Show(PartOrTrophy.Engine, family.First, family.Second, family.ShapeNumber);
-        mSun.Colours = Theme.GetRarityColours(family.Quality);
+        mDecorativeSun.Colours = Theme.GetRarityColours(family.Quality);
         topSpeed.Text = $"{engine.performance}";
         var engineData = EngineLooks.GetEngineDataWithResearch(engine.data);
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
@@ -179,15 +179,15 @@ public class EngineUpgradeScreen : UIScreen
         if (carsWithEngine.Length == 1) mCarIndexForEngineSwap = carsWithEngine[0];
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(own != null);
-        mButtonRow.SetActive(swapButton.Node.IsSwitchedOn || researchButton.Node.IsSwitchedOn);
+        mButtonRow.SetActive(swapButton.Node.IsSelfActive || researchButton.Node.IsSelfActive);
         upgradeModesWidget.SetActive(own == null);
-        customEngineModes.SetActive(own != null);
-        customEngineTraits.SetActive(own != null);
+        customEngineModeSlots.SetActive(own != null);
+        customEngineTraitSlots.SetActive(own != null);
         if (own == null) upgradeModesWidget.Setup(engine);
         else
         {
-            customEngineTraits.ShowTraits();
-            customEngineModes.ShowModes();
+            customEngineTraitSlots.ShowTraits();
+            customEngineModeSlots.ShowModes();
         }
         var open = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0;
         GameUtility.SetActive([traitsLockedObject, traitsLockedNote], !open && own == null);

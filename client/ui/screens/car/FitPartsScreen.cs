@@ -17,7 +17,7 @@ public class FitPartsScreen : UIScreen
     public UIPartLevelColour partLevelBadge;
     public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
-    private BackgroundSun mLight = null!;
+    private DecorativeSun mDecorativeSun = null!;
     private Node mNewPartBox = null!;
     private State mState = State.SwapPart;
     private PartType mPartType = PartType.Count;
@@ -33,7 +33,7 @@ public class FitPartsScreen : UIScreen
     {
         screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Put("Light", out mLight).Fill();
+        page.Ui.Put("Light", out mDecorativeSun).Fill();
         cars = new UIFitPartsDriverAndCar[Team.CAR_COUNT];
         page.Ui.Add(out cars[0]).AlongLeft(388, 24, 88, 96);
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
@@ -91,7 +91,7 @@ public class FitPartsScreen : UIScreen
     public override void OnEnter()
     {
         for (var type = PartType.Brakes; mPartType == PartType.Count && type < PartType.Count; type++)
-            if (CarPartUtility.IsFinished(type)) AssignBuiltPart(type);
+            if (CarPartInfo.IsFinished(type)) AssignBuiltPart(type);
         screenName = mState == State.AssignPart ? Texts.NewPartTitle : Texts.SwapPartsTitle;
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
@@ -107,9 +107,9 @@ public class FitPartsScreen : UIScreen
         var isFittingNewPart = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
-            newPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
-            mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(part.level));
-            partName.SetLocalisedText(CarPartUtility.NameOf(part.partType));
+            newPart.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
+            mDecorativeSun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(part.level));
+            partName.SetLocalisedText(CarPartInfo.NameOf(part.partType));
             partLevelBadge.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
@@ -176,7 +176,7 @@ public class FitPartsScreen : UIScreen
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
         if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
-        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.FromCar(mDriverToReturnTo), CarPartUtility.GetBestCarPerformance());
+        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.FromCar(mDriverToReturnTo), CarPartInfo.GetBestCarPerformance());
         mHasSentPartRequest = true;
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
@@ -200,7 +200,7 @@ public class FitPartsScreen : UIScreen
         {
             if (mLastFitting is not { } lastFitting) return null;
             var now = PartDependentStats.FromCar(lastFitting.Car);
-            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability, CarPartUtility.GetOvertakenTeamsText(lastFitting.Best, CarPartUtility.GetBestCarPerformance()));
+            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability, CarPartInfo.GetOutpacedTeamsText(lastFitting.Best, CarPartInfo.GetBestCarPerformance()));
         }
     }
 
@@ -237,7 +237,7 @@ public class FitPartsScreen : UIScreen
         var targetX = mNewPartState switch { NewPartState.FittedToA => -PartAnimationDistance, NewPartState.FittedToB => PartAnimationDistance, _ => 0 };
         var now = mNewPartBox.Rect.Shift.X;
         if (now != targetX) mNewPartBox.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
-        mLight.SunCentre = new(mNewPartBox.Rect.Shift.X * .4f, 282);
+        mDecorativeSun.SunCentre = new(mNewPartBox.Rect.Shift.X * .4f, 282);
     }
 }
 
@@ -252,7 +252,7 @@ public readonly record struct PartDependentStats(int Speed, int Reliability)
 }
 
 /// <summary>By how much a new part improves its car, and a text about the teams that the player has overtaken with it.</summary>
-public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string OvertakenTeamsText);
+public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string OutpacedTeamsText);
 
 /// <summary>One of the two cars to choose from: its stats, and the part that a new one would replace.</summary>
 public sealed class UIFitPartsDriverAndCar : UIElement
@@ -267,7 +267,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     private Icon _partIcon = null!;
     private float _swapAnimationStartX;
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
     {
         card.Add(out carAndDriver).AlongTop(216);
         card.Column(stats =>
@@ -291,7 +291,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         _swapAnimationStartX = car == 0 ? 200 : -200;
         carAndDriver.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fittedPart) return;
-        _partIcon.Name = CarPartUtility.IconOf(type);
+        _partIcon.Name = CarPartInfo.IconOf(type);
         oldPartName.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fittedPart.level + 1);
         oldStats.Text = $"{fittedPart.performance}   {fittedPart.reliability}%";
         var now = PartDependentStats.FromCar(car);

@@ -74,9 +74,9 @@ public class FixPartsScreen : UIScreen
             (performanceGainLabel.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             performanceGainLabel.Color = addsReliability.Color = Theme.Good;
         }
-        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartUtility.IsIdenticalForAllTeams(fittedPart)));
+        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartInfo.IsIdenticalForAllTeams(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
-        var isPartChosenForRepair = Parts.carParts.HasImprovedPart();
+        var isPartChosenForRepair = Parts.carParts.HasPartChosenForRepair();
         GameUtility.SetInteractable(continueButton, isPartChosenForRepair);
         GameUtility.SetInteractable(resetButton, isPartChosenForRepair);
     }

@@ -17,7 +17,7 @@ public class GarageScreen : UIScreen
     public CarShowcase stage;
     public Button useButton, partsButton, engineButton, liveryButton;
     public NotificationBadge partsBadge, engineBadge;
-    public UIMainPurchaseButton buyButton;
+    public UIPrimaryPurchaseButton buyButton;
     public LiveryStoreDealsWidget liveryStoreWidget;
     public Toggle[] carToggles;
     public UICarStatsWidget carStats;
@@ -139,10 +139,10 @@ public class GarageScreen : UIScreen
         liveryStoreWidget.SetActive(!series);
         liveryStoreWidget.Setup();
         playerRacePoints.SetLocalisedText(Texts.CareerPointsReached, Game.instance.playerRank.points);
-        partsBadge.Waiting = CarPartUtility.CanImproveParts();
-        engineBadge.Waiting = CarPartUtility.CanUpgradeEngine();
-        engineButton.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
-        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradesUnlockTier + 1);
+        partsBadge.Waiting = CarPartInfo.CanImproveParts();
+        engineBadge.Waiting = CarPartInfo.CanUpgradeEngine();
+        engineButton.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
+        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
         else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
@@ -152,7 +152,7 @@ public class GarageScreen : UIScreen
         // Find the chosen car again, because the row may show other cars now.
         foreach (var widget in vehicleWidgets)
         {
-            if (!widget.Node.IsSwitchedOn) continue;
+            if (!widget.Node.IsSelfActive) continue;
             widget.ShowCarImage();
             if (widget.GetVehicleData() != chosenVehicle) continue;
             widget.toggle.SetWithoutEvent(true);
@@ -166,7 +166,7 @@ public class GarageScreen : UIScreen
     private void ShowStats(int car)
     {
         carStats.Setup(car);
-        carStats.Node.Rect.Height = 40 * carStats.Node.Children.Count(child => child.IsSwitchedOn);
+        carStats.Node.Rect.Height = 40 * carStats.Node.Children.Count(child => child.IsSelfActive);
     }
 
     /// <summary>Whether the garage shows a car. Hidden cars are only shown if the player owns them.</summary>
@@ -191,11 +191,11 @@ public class GarageScreen : UIScreen
     private IEnumerator<Wait> SelectDefaultCar()
     {
         yield return Wait.EndOfFrame;
-        var first = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
             // If the championship doesn't allow the car with which the player raced, choose another one.
-            ?? vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.State == States.Open) ?? vehicleWidgets[0];
+            ?? vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.State == States.Open) ?? vehicleWidgets[0];
         // Scroll to the car for which the page was opened, but don't select it: the car with which the player races stays selected.
-        var widgetToScrollTo = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
+        var widgetToScrollTo = vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
         // If the toggle is on already, switching it on raises no event, so select the car directly.
         if (first.toggle.On) first.OnSelect(true);
@@ -203,7 +203,7 @@ public class GarageScreen : UIScreen
         vehicleRect.Show(widgetToScrollTo.Node, (vehicleRect.Node.Rect.Width - widgetToScrollTo.Node.Rect.Width) / 2);
 
         // Load one picture per frame, so that the page opens without a delay.
-        foreach (var widget in vehicleWidgets.Where(widget => widget.Node.IsSwitchedOn).ToList())
+        foreach (var widget in vehicleWidgets.Where(widget => widget.Node.IsSelfActive).ToList())
         {
             yield return Wait.NextFrame;
             widget.ShowCarImage();
@@ -248,7 +248,7 @@ public class GarageScreen : UIScreen
         useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null);
         // Disable "Continue" if the player can't use the car that the page shows, because he would race with
         // another one. But let him continue if he can't use any car at all.
-        if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
+        if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSelfActive && other.State == States.Open);
 
         buyButton.SetActive(state == States.Buy);
         priceInfo.SetActive(state == States.Buy);
@@ -264,8 +264,8 @@ public class GarageScreen : UIScreen
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoiningChampionship ? 88 : 16, button.Rect.Width, 56);
         // Leave room for the button beside the row. Its text is long in some languages. Without a button, let the row reach the edge of the page.
         const float usualButtonSpace = 260, spaceAroundButtonText = 116;
-        var buttonSpace = useButton.Node.IsSwitchedOn ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
-            : isJoiningChampionship || buyButton.Node.IsSwitchedOn ? usualButtonSpace : 0;
+        var buttonSpace = useButton.Node.IsSelfActive ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
+            : isJoiningChampionship || buyButton.Node.IsSelfActive ? usualButtonSpace : 0;
         new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, buttonSpace);
     }
 
@@ -345,7 +345,7 @@ public class GarageVehicleWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(182, 120);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(6, 8, 6, 36);
             card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);

@@ -37,7 +37,7 @@ public class InstantResearchDialogBox : UIDialogBox
     public void Show()
     {
         Fill();
-        Game.instance.customEngineManager.EngineChanged += ShowEngine;
+        Game.instance.customEngineManager.CustomEngineUpdated += ShowEngine;
         Open();
         if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
@@ -82,6 +82,6 @@ public class InstantResearchDialogBox : UIDialogBox
 
     protected override void OnDeactivate()
     {
-        if (Game.IsActive()) Game.instance.customEngineManager.EngineChanged -= ShowEngine;
+        if (Game.IsActive()) Game.instance.customEngineManager.CustomEngineUpdated -= ShowEngine;
     }
 }

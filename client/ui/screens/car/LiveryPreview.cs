@@ -70,7 +70,7 @@ public sealed class LiveryPreview : UIElement
     /// <summary>
     /// Puts a livery on its car. If the player races with another car, the livery is stored until he races with this car.
     /// </summary>
-    public static void UseLivery(LiveryPropertiesEntry livery, Action onLiverySelected)
+    public static void EquipLivery(LiveryPropertiesEntry livery, Action onLiverySelected)
     {
         if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
         var carRenderManager = CarRenderManager.instance;

@@ -23,7 +23,7 @@ public class LiveryScreen : UIScreen
     public LiveryPreview liveryPreview;
 
     private ComponentFactory<LiveryVariantWidget> mTemplate = null!;
-    private Label mLiverySourceLabel = null!;
+    private Label mAvailableInShopLabel = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
     private Mode mMode = Mode.Frontend;
@@ -66,7 +66,7 @@ public class LiveryScreen : UIScreen
         page.Ui.MainButton(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).GetNode(out applyObject);
         page.Ui.Box(locked =>
         {
-            locked.Text(out mLiverySourceLabel, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
+            locked.Text(out mAvailableInShopLabel, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
             locked.Button(out openShopButton, " ").GetLabel(out source).Fill(0, 22);
         }).BottomRight(24, 16, 236, 70).Hidden().GetNode(out purchaseObject);
     });
@@ -200,18 +200,18 @@ public class LiveryScreen : UIScreen
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
         applyObject.SetActive(!isPreview);
         purchaseObject.SetActive(!owned);
-        new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSwitchedOn ? 80 : 16, 236, 70);
-        new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSwitchedOn || purchaseObject.IsSwitchedOn ? 276 : 0);
+        new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSelfActive ? 80 : 16, 236, 70);
+        new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSelfActive || purchaseObject.IsSelfActive ? 276 : 0);
         source.SetLocalisedText(GetLiverySourceTextKey(livery));
         openShopButton.Interactable = navBarSettings.showStoreButton && (StoreItemAvailability.GetTodaysLiveries().Contains(livery) || StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle));
-        mLiverySourceLabel.SetActive(openShopButton.Interactable);
+        mAvailableInShopLabel.SetActive(openShopButton.Interactable);
     }
 
     /// <summary>Puts the chosen livery on the car if the player owns the livery, and then leaves the page.</summary>
     private void OnApplyButton()
     {
         if (mSelectedLivery is not { } livery || LiveryPreview.IsInUse(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();
-        else LiveryPreview.UseLivery(livery, () =>
+        else LiveryPreview.EquipLivery(livery, () =>
         {
             if (UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
         });

@@ -12,7 +12,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         card.Small(out source).AlongBottom(18, 10, 32, 8);
     });
 
-    public void Populate(LiveryPropertiesEntry inLiveryData, bool isInUse, bool isChosen)
+    public void Populate(LiveryPropertiesEntry inLiveryData, bool isInUse, bool isSelectedInList)
     {
         liveryData = inLiveryData;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
@@ -22,7 +22,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         nameText.Color = isOwned ? Theme.Bone : Theme.SoftTextColour;
         source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
         price.Text = !isOwned && StoreItemAvailability.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
-        toggle.SetWithoutEvent(isChosen);
+        toggle.SetWithoutEvent(isSelectedInList);
         toggle.VisualState.FinishTransitions();
     }
 }

@@ -23,7 +23,7 @@ public class PartDecayDialogBox : UIDialogBox
         {
             choicesRow.Add(out performanceButton).Grow();
             choicesRow.Add(out reliabilityButton).Grow();
-        }, 16, stretch: true).Height(96);
+        }, 16, hasFullHeightChildren: true).Height(96);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
     });
@@ -38,8 +38,8 @@ public class PartDecayDialogBox : UIDialogBox
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
-        wornPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
-        partName.Text = $"{Localisation.Localise(CarPartUtility.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
+        wornPart.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
+        partName.Text = $"{Localisation.Localise(CarPartInfo.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
         performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}", UIRepairablePartStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");

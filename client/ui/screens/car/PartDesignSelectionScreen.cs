@@ -98,9 +98,9 @@ public class UIBuildPartWidget : Component
     public CarPartView buildingImage;
     public UICarStatBar performance, reliability;
     public ValueBar progress;
-    public UIPartOnCar[] carParts;
+    public UIFittedPartStats[] carParts;
     public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, availableStaffRow, upgradeObject, lockedByTierObject;
-    public UIMainPurchaseButton buildButton;
+    public UIPrimaryPurchaseButton buildButton;
     public UIRushButton rushButton;
     public Button upgradeButton, fitButton, chooseBuildSpeedButton;
     public NotificationBadge canAffordUpgradeObjects;
@@ -118,13 +118,13 @@ public class UIBuildPartWidget : Component
     private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
 
     /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
-    private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, Level, Game.instance.headquarters.bonuses);
+    private Part PartToBuild => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, Level, Game.instance.headquarters.bonuses);
 
     public void LayoutPage(SingleItemPage page)
     {
         page.LayoutLargeItem(subject => subject.Column(carColumn =>
         {
-            carParts = new UIPartOnCar[Team.CAR_COUNT];
+            carParts = new UIFittedPartStats[Team.CAR_COUNT];
             carColumn.Add(out carParts[0]);
             carColumn.Line();
             carColumn.Add(out carParts[1]);
@@ -245,11 +245,11 @@ public class UIBuildPartWidget : Component
     {
         if (!Game.IsActiveAndComplete()) return;
         (mPartType, mBuildingPart, mNeedsRefresh) = (type, Parts.GetBuildingPart(type), false);
-        departmentName.SetLocalisedText(CarPartUtility.NameOf(type));
+        departmentName.SetLocalisedText(CarPartInfo.NameOf(type));
 
-        var open = CarPartUtility.IsOpen(type);
-        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
-        buildingImage.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(type), part.level);
+        var open = CarPartInfo.IsOpen(type);
+        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? PartToBuild;
+        buildingImage.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(type), part.level);
         ShowPart(part);
         if (open)
         {
@@ -334,7 +334,7 @@ public class UIBuildPartWidget : Component
 
     /// <summary>Whether the part that the department builds next would improve neither of the two cars.</summary>
     private bool IsNextPartUselessForCars => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
-        && (fittedPart.performance, fittedPart.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
+        && (fittedPart.performance, fittedPart.reliability).CompareTo((PartToBuild.performance, PartToBuild.reliability)) >= 0);
 
     /// <summary>
     /// Whether the page should advise the player to level up the department before he builds another part: because
@@ -356,7 +356,7 @@ public class UIBuildPartWidget : Component
         championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageRivalDepartmentLevel(mPartType) ?? 0);
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
-        var open = next != null && CarPartUtility.IsUnlocked(next);
+        var open = next != null && CarPartInfo.IsUnlocked(next);
         performanceText.SetLocalisedText(Texts.LevelPerformance, level + 2);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
@@ -385,7 +385,7 @@ public class UIBuildPartWidget : Component
     {
         leadEngineer.SetupLeadEngineer();
         // While a part is being built, hide the warning that the engineer's contract has ended. He is only needed to start a part.
-        if (!newObject.IsSwitchedOn) contractLockedObjects.SetActive(false);
+        if (!newObject.IsSelfActive) contractLockedObjects.SetActive(false);
         var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(isRenewalDue);
         availableStaffRow.SetActive(!isRenewalDue);
@@ -402,7 +402,7 @@ public class UIBuildPartWidget : Component
         var type = mPartType;
         Parts.BuildPart(type, () =>
         {
-            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.ShowPartTweet(SourceEnum.Source.PartBuilding, type, TeamNews.AskToAllowNotifications);
+            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, type, TweetsAboutPlayerTeam.AskToAllowNotifications);
             then();
         });
     }
@@ -450,7 +450,7 @@ public class UIBuildPartWidget : Component
     protected override void OnFrame()
     {
         if (mNeedsRefresh && !rushButton.IsShowingTimeReduction) RefreshPart();
-        if (mBuildingPart is not { } partBeingBuilt || !buildingObject.IsSwitchedOn) return;
+        if (mBuildingPart is not { } partBeingBuilt || !buildingObject.IsSelfActive) return;
         var left = PartsManager.GetBuildTimeRemaining(partBeingBuilt);
         if (left > TimeSpan.Zero) ShowTimeLeft(left);
         else Setup(mPartType);
@@ -458,7 +458,7 @@ public class UIBuildPartWidget : Component
 }
 
 /// <summary>The part that is on a car now, and what the new one would change.</summary>
-public class UIPartOnCar : UIElement
+public class UIFittedPartStats : UIElement
 {
     public Label carName, performance, reliability;
     public UIPartLevelColour level;
@@ -488,8 +488,8 @@ public class UIPartOnCar : UIElement
         level.Setup(fittedPart.level);
         performance.Text = $"{fittedPart.performance}";
         reliability.Text = $"{fittedPart.reliability}%";
-        performance.Color = CarPartUtility.GetWearColour(fittedPart.performance, newPartStats?.Perf);
-        reliability.Color = CarPartUtility.GetWearColour(fittedPart.reliability, newPartStats?.Rel);
+        performance.Color = CarPartInfo.GetPartStatColour(fittedPart.performance, newPartStats?.Perf);
+        reliability.Color = CarPartInfo.GetPartStatColour(fittedPart.reliability, newPartStats?.Rel);
         change.Setup(next.performance - fittedPart.performance);
     }
 }

@@ -7,7 +7,7 @@ public class PartLevelUpScreen : UIScreen
     public Label partName, performance, performanceBoost, reliability, reliabilityBoost;
     public UIPartLevelColour oldLevel, newLevel;
     public Button button;
-    private BackgroundSun mLight = null!;
+    private DecorativeSun mDecorativeSun = null!;
     private PartType mPartType;
     private int mStartingLevel;
 
@@ -15,8 +15,8 @@ public class PartLevelUpScreen : UIScreen
     {
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Put("Light", out mLight).Fill();
-        (mLight.SunCentre, mLight.Radius) = (new(0, 290), 170);
+        page.Ui.Put("Light", out mDecorativeSun).Fill();
+        (mDecorativeSun.SunCentre, mDecorativeSun.Radius) = (new(0, 290), 170);
         page.Ui.Add(out newPart).AlongTop(380, 84, 320, 320);
         (newPart.Yaw, newPart.ModelSwingDegrees) = (46, 10);
         page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 170);
@@ -63,9 +63,9 @@ public class PartLevelUpScreen : UIScreen
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
-        mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(level));
-        newPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(mPartType), level);
-        partName.SetLocalisedText(CarPartUtility.NameOf(mPartType));
+        mDecorativeSun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(level));
+        newPart.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(mPartType), level);
+        partName.SetLocalisedText(CarPartInfo.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.

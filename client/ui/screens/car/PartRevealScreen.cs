@@ -8,15 +8,15 @@ public class PartRevealScreen : UIScreen
     public UIPartLevelColour partLevelBadge;
     public UIPartRevealScreenStatComparison performanceComparison, reliabilityComparison;
     public Button continueButton;
-    private BackgroundSun _sun = null!;
+    private DecorativeSun _decorativeSun = null!;
     private PartType _type;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.PartFinished;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Put("Light", out _sun).Fill();
-        (_sun.SunCentre, _sun.Radius) = (new(0, 290), 190);
+        page.Ui.Put("Light", out _decorativeSun).Fill();
+        (_decorativeSun.SunCentre, _decorativeSun.Radius) = (new(0, 290), 190);
         page.Ui.Add(out part).AlongTop(400, 74, 300, 300);
         (part.Yaw, part.IsRotating) = (46, true);
         page.Ui.Row(level => level.PartLevel(out partLevelBadge), 0, Align.Centre).AlongBottom(26, 214);
@@ -53,11 +53,11 @@ public class PartRevealScreen : UIScreen
         base.Refresh();
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
-        _sun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(newPart.level));
-        part.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(_type), newPart.level);
-        partName.SetLocalisedText(CarPartUtility.NameOf(_type));
+        _decorativeSun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(newPart.level));
+        part.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(_type), newPart.level);
+        partName.SetLocalisedText(CarPartInfo.NameOf(_type));
         partLevelBadge.Setup(newPart.level);
-        var weakerCar = CarPartUtility.FindWeakerCar(_type);
+        var weakerCar = CarPartInfo.FindWeakerCar(_type);
         var previousStats = PartDependentStats.FromCar(weakerCar);
         parts.carParts.PreviewNewPart(newPart, weakerCar);
         var now = PartDependentStats.FromCar(weakerCar);

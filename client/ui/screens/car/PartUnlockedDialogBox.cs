@@ -38,8 +38,8 @@ public class PartUnlockedDialogBox : UIDialogBox
     {
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
-        partName.SetLocalisedText(CarPartUtility.NameOf(_type));
-        partSprite.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(_type));
+        partName.SetLocalisedText(CarPartInfo.NameOf(_type));
+        partSprite.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(_type));
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

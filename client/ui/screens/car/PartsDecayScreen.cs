@@ -33,7 +33,7 @@ public class PartsDecayScreen : FixPartsScreen
     public override void Refresh()
     {
         base.Refresh();
-        if (Parts.carParts.HasImprovedPart()) _elapsedAnimationSeconds = End;
+        if (Parts.carParts.HasPartChosenForRepair()) _elapsedAnimationSeconds = End;
         UpdateAnimation(_elapsedAnimationSeconds);
     }
 
@@ -43,23 +43,23 @@ public class PartsDecayScreen : FixPartsScreen
         if (_elapsedAnimationSeconds >= End + FadeSeconds) return;
         // A press skips the animation and shows all parts.
         if (Input.WasPointerPressed) _elapsedAnimationSeconds = Math.Max(_elapsedAnimationSeconds, End);
-        var previousSeconds = _elapsedAnimationSeconds;
+        var previousElapsedSeconds = _elapsedAnimationSeconds;
         _elapsedAnimationSeconds += Clock.Delta;
-        UpdateAnimation(previousSeconds);
+        UpdateAnimation(previousElapsedSeconds);
     }
 
-    private void UpdateAnimation(float previousSeconds)
+    private void UpdateAnimation(float previousElapsedSeconds)
     {
         _introTitleNode.SetActive(_elapsedAnimationSeconds < IntroEndSeconds + FadeSeconds);
         _introTitleNode.Rect.Opacity = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
         foreach (var car in drivers) car.Node.Parent!.Rect.Opacity = GetFadeInProgress(IntroEndSeconds);
-        var partStartSeconds = SecondsUntilFirstCarPart;
+        var secondsUntilNextCarPart = SecondsUntilFirstCarPart;
         for (var i = 0; i < (int)PartType.Count; i++)
         {
-            foreach (var car in drivers) car.parts[i].FadeIn(GetFadeInProgress(partStartSeconds));
-            if (!drivers[0].parts[i].Node.IsSwitchedOn) continue;
-            if (previousSeconds < partStartSeconds && _elapsedAnimationSeconds >= partStartSeconds) GameAccessForUI.Current.PlaySound("screenTransition");
-            partStartSeconds += SecondsBetweenParts;
+            foreach (var car in drivers) car.parts[i].FadeIn(GetFadeInProgress(secondsUntilNextCarPart));
+            if (!drivers[0].parts[i].Node.IsSelfActive) continue;
+            if (previousElapsedSeconds < secondsUntilNextCarPart && _elapsedAnimationSeconds >= secondsUntilNextCarPart) GameAccessForUI.Current.PlaySound("screenTransition");
+            secondsUntilNextCarPart += SecondsBetweenParts;
         }
     }
 

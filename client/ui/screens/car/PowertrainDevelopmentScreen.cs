@@ -141,14 +141,14 @@ public sealed class UICustomEngine : UIElement
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
     public UICustomEngineResearchStatus research;
-    private BackgroundSun _sun = null!;
+    private DecorativeSun _decorativeSun = null!;
     private UITextCountdown _engineExpiryCountdown = null!;
 
     protected override void Layout(UIBuilder ui)
     {
         // The page's background is a sun, whose rays reach across the whole page. Make it wide enough for the widest window.
-        ui.Put("Sun", out _sun).Fill(0, -76, -2200);
-        (_sun.IsSunCentreMeasuredFromLeft, _sun.Radius) = (true, 160);
+        ui.Put("Sun", out _decorativeSun).Fill(0, -76, -2200);
+        (_decorativeSun.IsAnchoredToLeft, _decorativeSun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
         (stage.Yaw, stage.ModelSwingDegrees, stage.CanBeTurned) = (46, 9, true);
         ui.Row(row =>
@@ -191,13 +191,13 @@ public sealed class UICustomEngine : UIElement
     }
 
     /// <summary>Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.</summary>
-    protected override void OnLateFrame() => _sun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
+    protected override void OnLateFrame() => _decorativeSun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
     {
         var engineLook = EngineLooks.GetLook(engine);
         stage.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
-        _sun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f), engineLook.First);
+        _decorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f), engineLook.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
@@ -218,7 +218,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated, instantResearchTokens;
     public Icon icon;
     public Node availableObject, inProgressObject;
-    public UIMainPurchaseButton purchaseButton;
+    public UIPrimaryPurchaseButton purchaseButton;
     public UIPurchaseButton rushButton;
 
     /// <summary><c>contractLockedObject</c> leads to the lead engineer's page. It is shown if research needs a new engineer.</summary>
@@ -270,7 +270,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
-    public bool isRushAnimationPlaying => CustomEngineManager.RemainingInstantResearchAnimationShare > 0;
+    public bool isRushAnimationPlaying => CustomEngineManager.ResearchAnimationShareLeft > 0;
 
     private void Rush()
     {
@@ -282,7 +282,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnFrame()
     {
         if (!isRushAnimationPlaying) return;
-        var left = CustomEngineManager.RemainingInstantResearchAnimationShare;
+        var left = CustomEngineManager.ResearchAnimationShareLeft;
         ShowTimeLeft(_skippedResearchTime * (left * left));
     }
 

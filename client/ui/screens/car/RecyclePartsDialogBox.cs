@@ -57,14 +57,14 @@ public class RecyclePartsDialogBox : UIDialogBox
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
         var part = statGain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
-        picture.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
+        picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         carImprovementNode.SetActive(statGain != null);
-        if (statGain is { } newPartStatGain)
+        if (statGain is { } fittedPartStatGain)
         {
-            titleText.SetLocalisedText(Texts.PartFittedNews, newPartStatGain.Car + 1);
-            ShowGain(performance, newPartStatGain.Performance, "");
-            ShowGain(reliability, newPartStatGain.Reliability, "%");
-            rivalsOutpacedByNewPart.Text = newPartStatGain.OvertakenTeamsText;
+            titleText.SetLocalisedText(Texts.PartFittedNews, fittedPartStatGain.Car + 1);
+            ShowGain(performance, fittedPartStatGain.Performance, "");
+            ShowGain(reliability, fittedPartStatGain.Reliability, "%");
+            rivalsOutpacedByNewPart.Text = fittedPartStatGain.OutpacedTeamsText;
             AudioManager.instance.rewardingJingle.Play();
         }
         else titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);

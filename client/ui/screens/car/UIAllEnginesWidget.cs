@@ -7,7 +7,7 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public ScrollView scrollRect;
     public List<UICarosselEngineEntry> engineEntries = [];
-    public UIEngineMapIndicator selectedEngineLocation;
+    public UIEngineMapIndicator selectedEngineInfo;
     private ComponentFactory<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mToggleGroup = null!;
 
@@ -17,7 +17,7 @@ public sealed class UIAllEnginesWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.ScrollableRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
-        ui.Add(out selectedEngineLocation).At(0, -22, 600, 26);
+        ui.Add(out selectedEngineInfo).At(0, -22, 600, 26);
         mToggleGroup = ui.Node.Add<ToggleGroup>();
         mTemplate = ui.Template<UICarosselEngineEntry>();
     }
@@ -62,7 +62,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private void OnEngineSelected(UICarosselEngineEntry entry)
     {
         if (entry.Data is not { } engine) return;
-        selectedEngineLocation.Setup(engine, entry.Owned);
+        selectedEngineInfo.Setup(engine, entry.Owned);
         OnSelected(engine, entry.Owned);
     }
 }
@@ -81,7 +81,7 @@ public sealed class UICarosselEngineEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(168, UIAllEnginesWidget.Height - 12);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
             (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 38);

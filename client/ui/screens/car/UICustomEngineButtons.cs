@@ -44,10 +44,10 @@ public sealed class UICustomEngineButtons : UIElement
     }
 
     /// <summary>Whether the player can begin work on a new week's engine.</summary>
-    public bool CanDevelopNewEngine => Node.IsSwitchedOn && newCycleButton.Node.IsSwitchedOn;
+    public bool CanDevelopNewEngine => Node.IsSelfActive && newCycleButton.Node.IsSelfActive;
 
     /// <summary>The width that the buttons take up at the bottom of the card.</summary>
-    public float ButtonsWidth => !Node.IsSwitchedOn ? 0 : CanDevelopNewEngine ? Width + 8 : 2 * Button + 14;
+    public float ButtonsWidth => !Node.IsSelfActive ? 0 : CanDevelopNewEngine ? Width + 8 : 2 * Button + 14;
 
     protected override void OnCreate()
     {
@@ -94,10 +94,10 @@ public sealed class UICustomEngineResearchStatus : UIElement
 
     public void Setup(CustomEngine engine)
     {
-        var hasMoreResearch = Game.instance.customEngineManager.HasAvailableUpgrades();
-        (researchStateIcon.Name, researchStateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasMoreResearch ? ("research", Theme.Amber) : ("check", Theme.Good);
+        var hasAvailableUpgrades = Game.instance.customEngineManager.HasAvailableUpgrades();
+        (researchStateIcon.Name, researchStateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasAvailableUpgrades ? ("research", Theme.Amber) : ("check", Theme.Good);
         _countdown.Enabled = engine.Data.Building != null;
         if (engine.Data.Building is { } research) _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime), UITextCountdown.TextUpdateRate.Seconds);
-        else buildingTime.SetLocalisedText(hasMoreResearch ? Texts.ResearchPage : Texts.ProjectDone);
+        else buildingTime.SetLocalisedText(hasAvailableUpgrades ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }

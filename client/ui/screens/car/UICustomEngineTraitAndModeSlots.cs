@@ -15,7 +15,7 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
         foreach (var slot in traits) new PlacedElement(slot.Node).Height(140);
         ui.Column(panel =>
         {
-            panel.Row(carsRow => modesByCar = carsRow.AddMany<UICarEngineModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
+            panel.Row(carsRow => modesByCar = carsRow.AddMany<UICarEngineModes>(Team.CAR_COUNT), 16, hasFullHeightChildren: true).Grow();
             foreach (var car in modesByCar) new PlacedElement(car.Node).Grow();
             panel.TextLine(Texts.ResearchFindsModes).GetNode(out _noModesNote);
         }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).GetNode(out _modesNode);
@@ -121,7 +121,7 @@ public sealed class UICarEngineModes : UIElement
         for (var i = 0; i < SlotCount; i++)
         {
             var slot = i;
-            list.Choice(out engineModeSlots[i], SelectableItemGraphic.ControlKind.Option, content => content.Row(row =>
+            list.SelectableItem(out engineModeSlots[i], SelectableItemGraphic.ControlKind.Option, content => content.Row(row =>
             {
                 row.Icon(out _engineModeIconsBySlot[slot], "engine", 22);
                 row.Name(out _engineModeNamesBySlot[slot]).Grow().ShrinkToFit(13);

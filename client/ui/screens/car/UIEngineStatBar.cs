@@ -30,12 +30,12 @@ public sealed class UIEngineStatBar : UICarStatBar
     /// <param name="owned">Null for an engine that the team doesn't have.</param>
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
-        var currentEngineData = EngineLooks.GetEngineDataWithResearch(engine);
+        var engineStats = EngineLooks.GetEngineDataWithResearch(engine);
         var (name, iconName, value, max) = stat switch
         {
-            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? currentEngineData.TopSpeedBase, currentEngineData.TopSpeedMax),
-            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? currentEngineData.ReliabilityBase, currentEngineData.ReliabilityMax),
-            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? currentEngineData.FuelEfficiencyBase, currentEngineData.FuelEfficiencyMax),
+            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? engineStats.TopSpeedBase, engineStats.TopSpeedMax),
+            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? engineStats.ReliabilityBase, engineStats.ReliabilityMax),
+            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase, engineStats.FuelEfficiencyMax),
         };
         SetTitleAndIcon(name, iconName);
         IsAtMaximum = value >= max;
@@ -46,8 +46,8 @@ public sealed class UIEngineStatBar : UICarStatBar
         mUnit = GetUnit(stat);
         mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
         Setup(value, mBarMinValue, mBarMaxValue);
-        var topSpeedLimit = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
-        Colour(LevelColours.GetLevelColour(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(topSpeedLimit - TopSpeedMin) : value / 100f));
+        var highestTopSpeedInTier = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
+        Colour(RatingColours.GetLevelColour(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(highestTopSpeedInTier - TopSpeedMin) : value / 100f));
         // Make room for the final text, so that nothing beside it moves while the numbers grow.
         ShowValue(value, max);
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);

@@ -36,7 +36,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         compareButton.Clicked.AddPermanent(() => ComparisonScreen.Open());
         partsButton.Clicked.AddPermanent(() =>
         {
-            PartDesignSelectionScreen.PartToOpenOn = CarPartUtility.Finished;
+            PartDesignSelectionScreen.PartToOpenOn = CarPartInfo.Finished;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
         });
     }
@@ -46,11 +46,11 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < carOverviews.Length; car++) carOverviews[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.CanRepairAnyPart);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
-        partsButton.Label.SetLocalisedText(CarPartUtility.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Label.SetLocalisedText(CarPartInfo.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
-        engineButton.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
+        engineButton.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartUtility.EngineUpgradesUnlockTier + 1);
+        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
         carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
@@ -80,7 +80,7 @@ public sealed class UICarOverview : UIElement
             row.ClickableBox(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
             parts = row.AddMany<UIEngineOrPartSummary>((int)PartType.Count);
             foreach (var part in parts) new PlacedElement(part.Node).Grow();
-        }, 0, stretch: true).AlongRight(516, 4, 8, 8);
+        }, 0, hasFullHeightChildren: true).AlongRight(516, 4, 8, 8);
     }
 
     protected override void OnCreate()
@@ -98,14 +98,14 @@ public sealed class UICarOverview : UIElement
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
-        placeAmongTeams.Setup(CarPartUtility.GetPlaceBySpeed(speed), teams, isTiedPlace: false, isAnimated: true, shouldStartAtZero: false);
+        placeAmongTeams.Setup(CarPartInfo.GetTeamPlaceByCarSpeed(speed), teams, isPlaceShared: false, isAnimated: true, shouldAnimateFromZero: false);
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        engineModes.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
+        engineModes.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
         if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(CarPartUtility.ToPartOrTrophy(part.partType), CarPartUtility.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - CarPartUtility.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(CarPartInfo.ToPartOrTrophy(part.partType), CarPartInfo.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - CarPartInfo.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 

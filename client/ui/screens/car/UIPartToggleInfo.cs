@@ -18,8 +18,8 @@ public sealed class UIPartToggleInfo : UIElement
         mBuildingPart = parts.GetBuildingPart(type);
         var fittedParts = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type)).OfType<Part>().ToArray();
         var (iconName, colour) =
-            mBuildingPart != null ? CarPartUtility.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.SoftTextColour)
-            : !CarPartUtility.IsOpen(type) ? ("lock", Theme.SoftTextColour)
+            mBuildingPart != null ? CarPartInfo.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.SoftTextColour)
+            : !CarPartInfo.IsOpen(type) ? ("lock", Theme.SoftTextColour)
             : fittedParts.Any(part => part.isSpecPart) ? ("", Theme.SoftTextColour)
             : fittedParts.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Good)
             : fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.SoftTextColour);
@@ -30,7 +30,7 @@ public sealed class UIPartToggleInfo : UIElement
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } statsWhenNew
-        && (CarPartUtility.GetWearColour(part.performance, statsWhenNew.Perf) == Theme.Bad || CarPartUtility.GetWearColour(part.reliability, statsWhenNew.Rel) == Theme.Bad);
+        && (CarPartInfo.GetPartStatColour(part.performance, statsWhenNew.Perf) == Theme.Bad || CarPartInfo.GetPartStatColour(part.reliability, statsWhenNew.Rel) == Theme.Bad);
 
     protected override void OnFrame()
     {

@@ -18,7 +18,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
-        ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12, stretch: true).AlongTop(SlotHeight, 16, 16, 16);
+        ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12, hasFullHeightChildren: true).AlongTop(SlotHeight, 16, 16, 16);
         var group = ui.Node.Add<ToggleGroup>();
         for (var i = 0; i < SlotCount; i++)
         {
@@ -98,7 +98,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public Label[] modeNames;
     public Icon[] icons;
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
         (modeNames, icons) = (new Label[ModesPerSlot], new Icon[ModesPerSlot]);
@@ -217,7 +217,7 @@ public sealed class UIEngineModeEffects : UIElement
         AddEffect(factsRow, Texts.ModePower, out powerText);
         AddEffect(factsRow, Texts.Fuel, out fuelBurnRateText);
         AddEffect(factsRow, Texts.ModeWear, out carWearText);
-    }, 8, stretch: true).Fill();
+    }, 8, hasFullHeightChildren: true).Fill();
 
     private static void AddEffect(UIBuilder row, string name, out Label value)
     {

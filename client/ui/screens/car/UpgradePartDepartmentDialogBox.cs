@@ -12,7 +12,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     public CarPartView part;
     public Label title, upgradeText, maxLevelReachedText, performance, performanceDelta, reliability, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
-    public UIMainPurchaseButton purchaseButton;
+    public UIPrimaryPurchaseButton purchaseButton;
     private PartType mType;
     private int mLevelIncrease = 1;
     private Action<int> mOnUpgrade = _ => { };
@@ -60,7 +60,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
 
     /// <summary>Returns the level <paramref name="steps"/> above the department's current one; null if it is locked or doesn't exist.</summary>
     private static PartBalanceData? Step(PartType type, int steps) =>
-        Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && CarPartUtility.IsUnlocked(level) ? level : null;
+        Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && CarPartInfo.IsUnlocked(level) ? level : null;
 
     /// <summary>Whether the next level is unlocked and the player has the materials for it.</summary>
     public static bool CanAffordNextLevel(PartType type) => Step(type, 1) != null
@@ -78,7 +78,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     public void Show(PartType type, Action<int> upgrade)
     {
         (mType, mOnUpgrade) = (type, upgrade);
-        title.SetLocalisedText(CarPartUtility.NameOf(type));
+        title.SetLocalisedText(CarPartInfo.NameOf(type));
         purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildPartTutorialStep, 2);
         Fill(1);
         Open();
@@ -90,7 +90,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         var level = Parts.GetBuilderData(mType)?.Level ?? 0;
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
-        part.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(mType), level + steps);
+        part.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
         var partAfterUpgrade = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType, level + steps, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{partAfterUpgrade.performance}", $"{partAfterUpgrade.reliability}%");

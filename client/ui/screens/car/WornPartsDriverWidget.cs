@@ -27,9 +27,9 @@ public sealed class WornPartsDriverWidget : UIElement
             topSpeed.SetTitleAndIcon(Texts.TopSpeed, "speed");
             reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
             reliability.isPercentage = true;
-        }, 16, stretch: true).Right(88, 10, 352, 38);
+        }, 16, hasFullHeightChildren: true).Right(88, 10, 352, 38);
         ui.Add(out promisedBestCar).At(22, 54, 320, 24);
-        ui.Row(row => parts = row.AddMany<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongBottom(234, 12, 12, 12);
+        ui.Row(row => parts = row.AddMany<UIWornPart>((int)PartType.Count), 8, hasFullHeightChildren: true).AlongBottom(234, 12, 12, 12);
         foreach (var part in parts) new PlacedElement(part.Node).Grow();
     }
 
@@ -40,7 +40,7 @@ public sealed class WornPartsDriverWidget : UIElement
         promisedBestCar.Setup(Game.instance.player.team, car);
         var carParts = Game.instance.partsManager.carParts;
         for (var i = 0; i < parts.Length; i++)
-            if (carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, IsOnlyOneRepairAllowed && carParts.HasImprovedPart(), OnRepairChoiceChanged);
+            if (carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, IsOnlyOneRepairAllowed && carParts.HasPartChosenForRepair(), OnRepairChoiceChanged);
     }
 }
 
@@ -74,13 +74,13 @@ public sealed class UIWornPart : UIElement
     public void Setup(Part part, int car, bool locked, Action onRepairChoiceChanged)
     {
         (mPart, mDriverIndex, mOnRepairChoiceChanged) = (part, car, onRepairChoiceChanged);
-        Node.SetActive(!CarPartUtility.IsIdenticalForAllTeams(part));
+        Node.SetActive(!CarPartInfo.IsIdenticalForAllTeams(part));
         improvePartButton.Interactable = !locked && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
+        picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
-        var isNewPartReady = CarPartUtility.IsFinished(part.partType) && CarPartUtility.FindWeakerCar(part.partType) == car;
-        partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(CarPartUtility.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(CarPartUtility.NameOf(part.partType));
+        var isNewPartReady = CarPartInfo.IsFinished(part.partType) && CarPartInfo.FindWeakerCar(part.partType) == car;
+        partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(CarPartInfo.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(CarPartInfo.NameOf(part.partType));
         partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.FaintTextColour;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onRepairChoiceChanged);
@@ -105,7 +105,7 @@ public sealed class UIRepairablePartStat : UIElement
     private CarStat _stat;
     private Action _onRepairChoiceChanged = () => { };
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
     {
         row.Icon(out icon, "speed", 18, TextColour.Soft);
         row.Heading(out value).Grow();
@@ -142,7 +142,7 @@ public sealed class UIRepairablePartStat : UIElement
     /// </summary>
     public static int GetRepairGain(Part part, CarStat stat)
     {
-        if (CarPartUtility.IsIdenticalForAllTeams(part)) return 0;
+        if (CarPartInfo.IsIdenticalForAllTeams(part)) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
             (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.GetValueWithoutEngineer(stat));

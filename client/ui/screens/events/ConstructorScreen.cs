@@ -193,14 +193,14 @@ public class CreateOrJoinGroupWidget : UIElement
     public const int maxInviteAPIRequests = 5;
 
     public Button createGroupButton, acceptInviteButton;
-    public ScrollView inviteList;
+    public ScrollView receivedInviteList;
     private readonly List<GroupInviteEntry> mInvites = [];
     private GroupInviteEntry? mSelectedInvite;
     private ConstructorScreen mScreen = null!;
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.ScrollableColumn(out inviteList, _ => { }, 8).Fill(0, 0, 0, 72);
+        ui.ScrollableColumn(out receivedInviteList, _ => { }, 8).Fill(0, 0, 0, 72);
         ui.Row(row =>
         {
             row.Button(out acceptInviteButton, Texts.AcceptInvitation).Grow();
@@ -226,7 +226,7 @@ public class CreateOrJoinGroupWidget : UIElement
         SelectInvite(null);
         for (var i = 0; i < invitations.Count; i++)
         {
-            var row = UIBuilder.Make<GroupInviteEntry>(inviteList.Content);
+            var row = UIBuilder.Make<GroupInviteEntry>(receivedInviteList.Content);
             mInvites.Add(row);
             row.invite = invitations[i];
             row.button.Clicked.Add(() => SelectInvite(row));

@@ -24,21 +24,21 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private Action? mPostAction;
     private Process? mSecondPlayerWindowProcess;
     private List<FriendData> mFriendsData = [];
-    private bool mWasWindowInFront = true;
+    private bool mWasGameWindowFocused = true;
 
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
     /// <summary>Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.</summary>
-    private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
+    private static bool CanLinkFacebook => Game.instance.retentionRewards.facebookRewards.canLink;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Put<Graphic>("Shade", out var shade).AlongBottom(340);
-        shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
+        page.Ui.Put<Graphic>("Shade", out var backgroundGradient).AlongBottom(340);
+        backgroundGradient.CatchesTouches = false;
+        backgroundGradient.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
         page.Ui.Column(newLobbyColumn =>
         {
             newLobbyColumn.Title(Texts.GridOfYourOwn);
@@ -93,7 +93,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         pasteButton.Clicked.Add(lobbyCodeInput.Paste);
         showProfileToOthersButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         inviteFriendsButton.Clicked.Add(OnInviteFriendsButton);
-        openSecondPlayerWindowButton.Clicked.Add(OpenGameWindowForFriend);
+        openSecondPlayerWindowButton.Clicked.Add(OpenSecondPlayerWindow);
         friendsList.CreateRows<UIFriendListEntry>();
     }
 
@@ -117,8 +117,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         mLobbyOnThisComputerNote.SetActive(isBackendLocal);
         mLobbyOnThisComputerNote.SetLocalisedText(Texts.RoomIsLocal);
         openSecondPlayerWindowButton.SetActive(isBackendLocal && Services.Current.HasGameWindow);
-        mProfileVisibilityPanel.SetActive(CanLinkProfile);
-        mFriendsPanel.SetActive(!CanLinkProfile);
+        mProfileVisibilityPanel.SetActive(CanLinkFacebook);
+        mFriendsPanel.SetActive(!CanLinkFacebook);
         referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
@@ -130,10 +130,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mProfileVisibilityPanel.IsSwitchedOn != CanLinkProfile) Refresh();
-        if (World.Current.HasWindowFocus == mWasWindowInFront) return;
-        mWasWindowInFront = !mWasWindowInFront;
-        if (mWasWindowInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
+        if (mProfileVisibilityPanel.IsSelfActive != CanLinkFacebook) Refresh();
+        if (World.Current.HasWindowFocus == mWasGameWindowFocused) return;
+        mWasGameWindowFocused = !mWasGameWindowFocused;
+        if (mWasGameWindowFocused) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
     }
 
     public override void OnExit()
@@ -147,11 +147,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// Opens a second window of the game, in which a friend plays with a career of his own. Does nothing if that window is
     /// already open, because two windows can't use the same career.
     /// </summary>
-    private void OpenGameWindowForFriend()
+    private void OpenSecondPlayerWindow()
     {
         if (mSecondPlayerWindowProcess is { HasExited: false }) return;
         mSecondPlayerWindowProcess?.Dispose();
-        mSecondPlayerWindowProcess = Process.Start(GameExecutable.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
+        mSecondPlayerWindowProcess = Process.Start(GameLauncher.CreateRestartInfo($"--join={World.Current.Options.SaveDataFolder}"));
     }
 
     // ---- Checking a room's code ----

@@ -51,7 +51,7 @@ public class EventEndedDialogBox : UIDialogBox
             // tournament than the leaderboard.
             var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(ownEntry != null);
-            if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsPlayer = true }, LeaderboardType.Masters);
+            if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsOwnTeam = true }, LeaderboardType.Masters);
             ShowTrophy(results.PlayerTournamentPosition, results.TournamentPlayerCount);
             Show(bracket.rewards.types.Zip(bracket.rewards.values));
         }
@@ -84,7 +84,7 @@ public class EventEndedDialogBox : UIDialogBox
         UIBuilder.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
     }
 
-    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.GetMaterialLook(type - TournamentRewardType.C1, value)
+    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.GetUpgradeMaterialLook(type - TournamentRewardType.C1, value)
         : RewardLooks.Currency(type switch
         {
             TournamentRewardType.Cash => CurrencyType.Money,

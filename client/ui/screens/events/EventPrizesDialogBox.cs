@@ -36,7 +36,7 @@ public class EventPrizesDialogBox : UIDialogBox
         List<(string Name, string Prize)> prizeRows =
         [
             .. (events.GetLeaderboardRewardTiers(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
-                (EventManager.GetPlaceRangeName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. GetCurrencyTexts(bracket)]))),
+                (EventManager.GetPlaceRangeName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. FormatCurrencyPrizes(bracket)]))),
             .. (events.GetRewardLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
         ];
         eventPrizesTitle.SetLocalisedText(events.GetRewardLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
@@ -48,7 +48,7 @@ public class EventPrizesDialogBox : UIDialogBox
         Open();
     }
 
-    private static IEnumerable<string> GetCurrencyTexts(EventLeaderboardBracket bracket)
+    private static IEnumerable<string> FormatCurrencyPrizes(EventLeaderboardBracket bracket)
     {
         if (bracket.money > 0) yield return FormatReward(EventRewardType.Cash, $"{bracket.money}");
         if (bracket.tokens > 0) yield return FormatReward(EventRewardType.PaddockTokens, $"{bracket.tokens}");

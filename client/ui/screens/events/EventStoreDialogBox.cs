@@ -21,7 +21,7 @@ public class EventStoreDialogBox : UIDialogBox
         {
             cards = row.AddMany<StoreScreenItem>(MaxShownOffers);
             foreach (var card in cards) new PlacedElement(card.Node).Grow();
-        }, 12, stretch: true).Grow();
+        }, 12, hasFullHeightChildren: true).Grow();
     });
 
     public void Show()

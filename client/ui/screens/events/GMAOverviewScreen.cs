@@ -58,9 +58,9 @@ public class GMAOverviewScreen : UIScreen
             middleColumn.Space(12);
             middleColumn.Box(voteChartBox =>
             {
-                voteChartBox.Put<Image>("All", out var firstOptionVoteRing).Centre(196, 196);
+                voteChartBox.Put<Image>("All", out var voteRingBackground).Centre(196, 196);
                 voteChartBox.Put("OptionB", out optionBRadial).Centre(196, 196);
-                (firstOptionVoteRing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
+                (voteRingBackground.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
                 voteChartBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
                 voteChartBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
                 (a.Color, b.Color) = (VoteOptionColours[0], VoteOptionColours[1]);
@@ -191,10 +191,10 @@ public class GMAOverviewScreen : UIScreen
         ShowVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 
-    private void ShowVoteResultDate(bool isVoteCounted)
+    private void ShowVoteResultDate(bool shouldShowResultDate)
     {
-        voteCountedObject.SetActive(isVoteCounted);
-        hideOnVoteCountedObject.SetActive(!isVoteCounted);
+        voteCountedObject.SetActive(shouldShowResultDate);
+        hideOnVoteCountedObject.SetActive(!shouldShowResultDate);
     }
 
     /// <summary>Requests the vote counts again, because a new week has a new vote.</summary>
@@ -259,7 +259,7 @@ public class GMAOverviewScreen : UIScreen
         mStrategyToBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(hasTopTierBans);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopChampionshipTier);
-        new PlacedElement(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.IsSwitchedOn ? 118 : 70, 16);
+        new PlacedElement(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.IsSelfActive ? 118 : 70, 16);
         currentPublicBanObject.SetActive(hasPublicVoteBan);
         currentTier7BanObject.SetActive(hasTopTierBans);
     }

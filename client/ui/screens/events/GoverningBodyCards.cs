@@ -19,7 +19,7 @@ public class UIStrategyBanCard : UIStrategy
             texts.Body(out var secondDescription);
             (description.MaxLines, secondDescription.MaxLines, tip) = (2, 2, secondDescription);
         }, 2).AlongBottom(BottomTextHeight - 12, 0, 20, 20);
-        LayoutBanStamp(ui).Right(12, 12, 96, 26);
+        LayoutStrategyBannedLabel(ui).Right(12, 12, 96, 26);
         ui.Row(row =>
         {
             row.TextLine(Texts.EndsIn, TextColour.Bone);

@@ -1,6 +1,6 @@
 /// <summary>The data for a team's row on a leaderboard.</summary>
 /// <param name="Races">The number of tournament races that the team has driven today.</param>
-public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
+public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsOwnTeam = false, bool IsEqual = false, int Races = 0)
 {
     /// <summary>Whether the team is too far down to be listed, so that its row is only shown below the list.</summary>
     public bool IsShownBelowList { get; init; }
@@ -42,7 +42,7 @@ public class LeaderboardPanel : UIElement
     {
         var rows = GetLeaderboardRows(type);
         // The player's row is repeated below the list, unless he is alone on the board.
-        var ownRow = rows is [{ IsShownBelowList: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
+        var ownRow = rows is [{ IsShownBelowList: false }] ? null : rows.FirstOrDefault(row => row.IsOwnTeam);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
         player.SetActive(ownRow != null);
         if (ownRow != null) player.Setup(ownRow, type);
@@ -92,7 +92,7 @@ public class LeaderboardEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
-        new UIBuilder(press).Choice(out isPlayerContainer, SelectableItemGraphic.ControlKind.Row, row =>
+        new UIBuilder(press).SelectableItem(out isPlayerContainer, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Put("Band", out _scoreColourBand).Fill();
             row.Text(out teamPosition, "", TextStyles.SlantedNameLarge).At(16, 0, 60, 48).ShrinkToFit(16);
@@ -141,16 +141,16 @@ public class LeaderboardEntry : UIElement
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         _medal.SetActive(!isHallOfFame);
         _wreath.SetActive(isHallOfFame);
-        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.SoftTextOnLight : Theme.SoftTextColour };
+        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsOwnTeam ? Theme.SoftTextOnLight : Theme.SoftTextColour };
         new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
         (_scoreColourBand.Color, _scoreColourBand.ScoreRelativeToLeader) = (row.Card.Banner.backgroundGradient.DarkenForLightText(), Best > 0 ? row.Value / (float)Best : 0);
-        _scoreColourBand.SetActive(!row.IsPlayer);
+        _scoreColourBand.SetActive(!row.IsOwnTeam);
         if (_isOnTournamentLeaderboard) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
         races.SetActive(_isOnTournamentLeaderboard && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
-        _nameAndMottoRow.Rect.Fill(128, 0, races.IsSwitchedOn ? 196 : teamScore.PreferredWidth + 32);
-        isPlayerContainer.SetWithoutEvent(row.IsPlayer);
+        _nameAndMottoRow.Rect.Fill(128, 0, races.IsSelfActive ? 196 : teamScore.PreferredWidth + 32);
+        isPlayerContainer.SetWithoutEvent(row.IsOwnTeam);
         isPlayerContainer.VisualState.FinishTransitions();
     }
 }

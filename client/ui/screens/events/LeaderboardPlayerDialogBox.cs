@@ -17,9 +17,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Node mPanel = null!;
 
     /// <summary>Two heights of the dialog: one with room for the results of each tournament day, and a smaller one without them.</summary>
-    private const float HeightWithTournamentDays = 596, Low = 544;
+    private const float HeightWithTournamentResults = 596, HeightWithoutTournamentResults = 544;
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(912, HeightWithTournamentDays, dialog =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(912, HeightWithTournamentResults, dialog =>
     {
         closesWithPage = true;
         mPanel = dialog.Panel.Node;
@@ -138,7 +138,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }
         var tournament = Game.instance.tournamentManager;
         tournmentObject.SetActive(mIsTournament && tournament.TournamentActive);
-        mPanel.Rect.Height = tournmentObject.IsSwitchedOn ? HeightWithTournamentDays : Low;
+        mPanel.Rect.Height = tournmentObject.IsSelfActive ? HeightWithTournamentResults : HeightWithoutTournamentResults;
         for (var day = 0; day < tournamentStats.Length; day++)
         {
             if (day > tournament.DayIndex) tournamentStats[day].Text = "-";

@@ -54,7 +54,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>Requests each winner's car once. If the request fails, the panel just shows no car.</summary>
     protected override void OnFrame()
     {
-        if (_winnerRow is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_carLiveriesByPlayerID.TryAdd(id, null)) return;
+        if (_winnerRow is not { IsOwnTeam: false, PlayerId: { Length: > 0 } id } || !_carLiveriesByPlayerID.TryAdd(id, null)) return;
         BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
         {
             _carLiveriesByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID);
@@ -86,7 +86,7 @@ public sealed record PlaceRangePrize(string Name, long Money, bool IsPlayersPlac
 public class LeaderboardRewardsPanel : UIElement
 {
     public LeaderboardRewardsPanelEntry[] entries;
-    public Node promotionLine, demotionLine, seasonTimeRow, hallOfFameInfo;
+    public Node promotionLine, demotionLine, seasonCountdownRow, hallOfFameInfo;
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
@@ -110,7 +110,7 @@ public class LeaderboardRewardsPanel : UIElement
                 {
                     row.Icon("clock", 16, TextColour.Soft);
                     row.Name(out newSeasonStartsLabel);
-                }).FitToContent(true, false).GetNode(out seasonTimeRow);
+                }).FitToContent(true, false).GetNode(out seasonCountdownRow);
             }).Height(30);
             column.Column(hallOfFameColumn =>
             {
@@ -163,7 +163,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 29;
-        ui.Choice(out playerHasRewardObject, SelectableItemGraphic.ControlKind.Option, row =>
+        ui.SelectableItem(out playerHasRewardObject, SelectableItemGraphic.ControlKind.Option, row =>
         {
             row.Text(out nameLabel, "", TextStyles.NameSmall).At(10, 0, 120, 29);
             row.Text(out rewardLabel, "", TextStyles.NameSmall, alignment: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);

@@ -54,7 +54,7 @@ public class LeaderboardScreen : UIScreen
         page.Ui.Add(out calculatingRewardsPanel).Centre(640, 170).Hidden();
         page.Ui.Text(out noFriendsLabel, Texts.NoFriendsYet, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriendsLabel.Wrap = true;
-        MainInfo = rewards.seasonTimeRow;
+        MainInfo = rewards.seasonCountdownRow;
         HofInfo = rewards.hallOfFameInfo;
         states = [leaderboards.Node];
         rewardStates = [rewards.Node];
@@ -162,7 +162,7 @@ public class LeaderboardScreen : UIScreen
     {
         var (isHallOfFame, areResultsBeingCalculated) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
         leaderboards.SetActive(!isHallOfFame && !areResultsBeingCalculated);
-        noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsPlayer));
+        noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
         hofLeaderboard.SetActive(isHallOfFame && !areResultsBeingCalculated);
         HofInfo.SetActive(isHallOfFame);
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
@@ -200,7 +200,7 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
     }, 12).Fill();
 
     protected override void OnActivate() =>
-        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.DateCalculator.GetLeaderboardPrizeTime(Career.DateCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.DayAndWeekCalculator.GetLeaderboardPrizeTime(Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
 
     protected override void OnFrame()
     {

@@ -21,7 +21,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStaggeredGridPage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
@@ -33,7 +33,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             row.Space();
             row.Add(out readyMemberCount).Size(220, 64);
         });
-        page.LayoutNextStep(panel => panel.Add(out raceDetails).Fill());
+        page.LayoutFeaturedItem(panel => panel.Add(out raceDetails).Fill());
         page.Ui.Add(out membersPanel).Fill(444, 176, 0, 96);
         page.Ui.Row(options =>
         {
@@ -43,7 +43,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
         }, name: "Options").AlongBottom(48, 20, 444, 370).GetNode(out hostOptions);
         page.Ui.MainButton(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
-        page.Ui.Choice(out readyToggle, SelectableItemGraphic.ControlKind.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
+        page.Ui.SelectableItem(out readyToggle, SelectableItemGraphic.ControlKind.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
         page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 

@@ -9,7 +9,7 @@ public class MastersCalendarScreen : UIScreen
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStaggeredGridPage(page =>
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -22,7 +22,7 @@ public class MastersCalendarScreen : UIScreen
             row.Button(out leaderboardButton, Texts.TournamentStandings, "podium");
             row.Button(out rulesButton, Texts.Rules, "info");
         });
-        page.Ui.Row(days => dayEntries = days.AddMany<UITournamentDay>(TournamentSchedule.RaceDayCount), 16, stretch: true, name: "Days").Fill(24, 176, 24, 24);
+        page.Ui.Row(days => dayEntries = days.AddMany<UITournamentDay>(TournamentSchedule.RaceDayCount), 16, hasFullHeightChildren: true, name: "Days").Fill(24, 176, 24, 24);
     });
 
     public override void OnStart()
@@ -106,7 +106,7 @@ public class UITournamentDay : UIElement
             {
                 todaysResults = races.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
                 foreach (var race in todaysResults) new PlacedElement(race.Node).Grow();
-            }, 8, stretch: true).AlongBottom(76, 214, 16, 16);
+            }, 8, hasFullHeightChildren: true).AlongBottom(76, 214, 16, 16);
             today.Small(out timerText).BottomLeft(24, 180, 230, 18);
             today.Countdown(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
             today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
@@ -160,7 +160,7 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureDayNode.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDayIndex - Tournament.DayIndex - 1), timeUntilDayLabel);
+            if (futureDayNode.IsSelfActive) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDayIndex - Tournament.DayIndex - 1), timeUntilDayLabel);
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);

@@ -29,7 +29,7 @@ public class MastersEventScreen : UIScreen
     /// <summary>Whether the player waits for a race of the tournament.</summary>
     public static bool IsQueued => Queue.queuedMode == GameModes.Tournament;
 
-    public override bool hasRaceCountdown => IsQueued;
+    public override bool hasNextRaceCountdown => IsQueued;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutMenuPage(page =>
     {
@@ -217,12 +217,12 @@ public class MastersEventScreen : UIScreen
 public class UIDayResult : UIElement
 {
     public Label race, positionLabel, pointsLabel;
-    private StartingGridSlot _startingGridSlot = null!;
+    private StartingGridSlot _background = null!;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 76;
-        ui.Put("Slot", out _startingGridSlot).Fill();
+        ui.Put("Slot", out _background).Fill();
         ui.Column(texts =>
         {
             texts.Text(out race, "", TextStyles.NameSmall, TextColour.Soft);
@@ -239,7 +239,7 @@ public class UIDayResult : UIElement
         positionLabel.Text = hasResult ? GameUtility.OrdinalString(result!.position!.Value) : "";
         pointsLabel.SetActive(hasResult);
         if (hasResult) pointsLabel.SetLocalisedText(Texts.PointsTotal, result!.points!.Value);
-        _startingGridSlot.IsTaken = hasResult;
+        _background.IsTaken = hasResult;
     }
 }
 
@@ -264,7 +264,7 @@ public class UIDayEntry : UIElement
     public Label dayText, result;
     public CircuitOutlineGraphic trackImage;
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
     {
         card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
         card.Name(out dayText).AlongBottom(22, 24, 14, 8);

@@ -19,7 +19,7 @@ public class MastersLeaderboardScreen : UIScreen
     private const float Beside = 440;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
-    private static int CurrentDayIndex => DateCalculator.DayIndex(ServerTime.GetCurrentServerTime());
+    private static int CurrentDayIndex => DayAndWeekCalculator.DayIndex(ServerTime.GetCurrentServerTime());
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
@@ -113,11 +113,11 @@ public class MastersLeaderboardScreen : UIScreen
         mPreviousLeaderboard = type;
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
-        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsPlayer));
+        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
         rewards.SetActive(isHallOfFame);
-        rewards.seasonTimeRow.SetActive(false);
+        rewards.seasonCountdownRow.SetActive(false);
         rewards.Setup(type);
         // Leaves room at the bottom for the button to continue, which the page has after a race.
         var bottomMargin = navBarSettings.showContinueButton ? 96 : 24;
@@ -157,8 +157,8 @@ public class MastersLeaderboardBracketWidget : UIElement
 
     public void Setup()
     {
-        var (rewards, rewardForPlayersPlace) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
-        UIBuilder.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == rewardForPlayersPlace));
+        var (rewards, playersPlaceRange) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
+        UIBuilder.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == playersPlaceRange));
     }
 }
 
@@ -170,7 +170,7 @@ public class MastersLeaderboardBracketEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 32;
-        ui.Choice(out achieved, SelectableItemGraphic.ControlKind.Option, row =>
+        ui.SelectableItem(out achieved, SelectableItemGraphic.ControlKind.Option, row =>
         {
             row.Text(out placeRangeLabel, "", TextStyles.NameSmall).Fill(12, 0, 160);
             row.Text(out prize, "", TextStyles.NameSmall, alignment: Align.End).Fill(120, 0, 12);

@@ -15,8 +15,8 @@ public class MastersPrizesDialogBox : UIDialogBox
 
     public void Show()
     {
-        var (brackets, rewardForPlayersPlace) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
-        UIBuilder.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == rewardForPlayersPlace));
+        var (brackets, playersPlaceRange) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
+        UIBuilder.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playersPlaceRange));
         Open();
     }
 
@@ -39,7 +39,7 @@ public class UITournamentRewardsWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 40;
-        ui.Choice(out playerHighlight, SelectableItemGraphic.ControlKind.Option, row =>
+        ui.SelectableItem(out playerHighlight, SelectableItemGraphic.ControlKind.Option, row =>
         {
             row.Name(out placeRangeLabel).Fill(16, 0, 440);
             row.Row(prizeRow => items = prizeRow.AddMany<UITournamentRewardItem>(Max), 8).Fill(176, 0, 16);

@@ -23,7 +23,7 @@ public class MastersStoreScreen : UIScreen
         {
             storesRow.Add(out shortStore).Grow();
             storesRow.Add(out longStore).Grow();
-        }, 16, stretch: true).Fill(24, 88, 24, 24);
+        }, 16, hasFullHeightChildren: true).Fill(24, 88, 24, 24);
         page.Ui.Row(countdown =>
         {
             countdown.TextLine(Texts.TournamentStartsIn);
@@ -105,7 +105,7 @@ public class MastersStoreScreenStore : UIElement
         {
             cosmetics = row.AddMany<CosmeticWidget>(Cards);
             foreach (var card in cosmetics) new PlacedElement(card.Node).Grow();
-        }, 12, stretch: true).AlongBottom(216, 20, 20, 20);
+        }, 12, hasFullHeightChildren: true).AlongBottom(216, 20, 20, 20);
     }
 
     public void Setup(MastersStoreScreen.StoreType type, Action onBought)
@@ -116,7 +116,7 @@ public class MastersStoreScreenStore : UIElement
         title.SetLocalisedText(isTwoWeekStore ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
-        if (livery != null) liveryWidget.SetupForTournament(livery, onBought);
+        if (livery != null) liveryWidget.SetupForTournamentShop(livery, onBought);
         for (var i = 0; i < cosmetics.Length; i++)
         {
             var offer = i < store?.cosmeticIDs.Length ? Tournament.storeCosts.FirstOrDefault(entry => entry.id == store.cosmeticIDs[i]) : null;

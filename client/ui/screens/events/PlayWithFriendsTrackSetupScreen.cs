@@ -231,7 +231,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? OnCircuitIdOrRandomChosen { get; set; }
 
-    protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+    protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {
@@ -266,7 +266,7 @@ public class UICircuitData : UIElement
     public int Circuit { get; private set; }
     public bool IsMysteryCircuit { get; private set; }
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
     {
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
         card.Icon(out _mysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);

@@ -142,7 +142,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public Button openProfileButton;
     private string mPlayfabID = "", mProfilePictureUrl = "";
     private Graphic mBackground = null!;
-    private float mPointsRelativeToLeader;
+    private float mFractionOfLeaderPoints;
     private bool mIsOwnTeam, mIsComputerTeam;
     private SKColor mColour;
 
@@ -167,7 +167,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         canvas.Save();
         using (var corners = new SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.DarkNavy, .3f) : Theme.DarkNavy.Alpha(.94f));
-        using var run = ShapeUtility.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsRelativeToLeader, rect.Height), 0);
+        using var run = ShapeUtility.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mFractionOfLeaderPoints, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
         canvas.Fill(run, mIsOwnTeam ? ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour) : ShapeUtility.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.DarkNavy, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.DarkNavy, rightDarkness).DarkenForLightText()]));
         canvas.Restore();
@@ -175,7 +175,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
 
     public void Setup(TeamResult team, int place, int max)
     {
-        (mIsOwnTeam, mIsComputerTeam, mColour, mPointsRelativeToLeader) = (team.IsPlayersTeam, team.IsComputerTeam, team.Logo.Primary, team.Points / (float)max);
+        (mIsOwnTeam, mIsComputerTeam, mColour, mFractionOfLeaderPoints) = (team.IsPlayersTeam, team.IsComputerTeam, team.Logo.Primary, team.Points / (float)max);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);

@@ -86,7 +86,7 @@ public class SeasonPassScreen : UIScreen
         var left = Pass.GetSeasonPassEndTimeSpan();
         if (!left.HasSecondChanged(ref _shownCountdownSecond)) return;
         // Refreshes the page if the player's membership has begun or ended while it was open.
-        if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
+        if (vip.IsSelfActive == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
         // If the pass has ended while the page was open, requests the next pass every five seconds, because the
@@ -199,7 +199,7 @@ public class UISeasonPassLevelEntry : UIElement
             _ => RewardState.NotReached,
         };
         cell.Setup(RewardLooks.GetLook(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
-            : preview.Node.IsSwitchedOn ? preview.Clicked.Raise : null);
+            : preview.Node.IsSelfActive ? preview.Clicked.Raise : null);
     }
 }
 
@@ -296,7 +296,7 @@ public sealed class SunBackground : CachedGraphic
         canvas.DrawOval(shadowX, shadowY, 250, 34, shadow);
     }
 
-    private void DrawParticles(SKCanvas canvas, SKRect box, float horizon)
+    private void DrawParticles(SKCanvas canvas, SKRect box, float horizonY)
     {
         if (Background.AirParticles == SeasonPassBackground.Particles.Clear) return;
         var dice = new Dice("air", Background.AirParticles);
@@ -307,7 +307,7 @@ public sealed class SunBackground : CachedGraphic
             var (x, y, sizeFactor) = (Next() * box.Width, Next(), Next());
             switch (Background.AirParticles)
             {
-                case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizon * .8f, .7f + sizeFactor * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
+                case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizonY * .8f, .7f + sizeFactor * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
                 case SeasonPassBackground.Particles.Snow: canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + sizeFactor * sizeFactor * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
                 case SeasonPassBackground.Particles.Leaves when i % 2 == 0:
                     leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * sizeFactor);

@@ -112,7 +112,7 @@ public class SeasonRewardDialogBox : UIDialogBox
             return;
         }
         if (granted.CurrenciesDelta is { } paid) ShowTotalPrizes(paid.MN ?? 0, paid.PT ?? 0);
-        payout.FlyToWallet((moneyTotal.Node.IsSwitchedOn ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
+        payout.FlyToWallet((moneyTotal.Node.IsSelfActive ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
     }
 
     /// <summary>Shows the cosmetic prizes of the season in a dialog of their own.</summary>

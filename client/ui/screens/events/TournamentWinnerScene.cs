@@ -10,18 +10,18 @@ public sealed class TournamentWinnerScene : UIElement
 {
     private const string ImageFolderName = "TournamentWinners";
     private const int MaxWinners = 5;
-    private const float SecondsBetweenImages = .2f, SecondsUntilCarIsDrawn = 2;
+    private const float PauseSecondsAfterSavingImage = .2f, SecondsUntilCarIsDrawn = 2;
 
     public UIPlayerProfileCard profile;
     public CarViewImage carImage;
-    public Label tournamentWins;
+    public Label tournamentsWonLabel;
     private UIOpponentDriver[] mDrivers = [];
     private List<Entry> mEntries = [];
     private int mIndex = -1;
 
     public bool isClosed { get; private set; }
 
-    public static string ImageFolder => Path.Combine(World.Current.Options.DataFolder!, ImageFolderName);
+    public static string ImageFolder => Path.Combine(World.Current.Options.SaveDataFolder!, ImageFolderName);
 
     /// <summary>Opens the scene in front of everything else. It stays open until the images of all winners are saved.</summary>
     public static TournamentWinnerScene Open()
@@ -45,7 +45,7 @@ public sealed class TournamentWinnerScene : UIElement
             foreach (var driver in mDrivers) new PlacedElement(driver.Node).Grow();
         }, 16).AlongTop(208, 48, 664, 64);
         carImage.presetAngle = SideCamera.Angles.RivalB;
-        ui.Title(out tournamentWins).BottomLeft(64, 48, 800, 44);
+        ui.Title(out tournamentsWonLabel).BottomLeft(64, 48, 800, 44);
     }
 
     protected override void OnActivate()
@@ -95,7 +95,7 @@ public sealed class TournamentWinnerScene : UIElement
         profile.Setup(card);
         foreach (var (place, id) in mDrivers.Zip([winner.Driver1, winner.Driver2])) place.Setup(card.Logo, Game.instance.balanceDataManager.GetDriverBalanceData(id));
         carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
-        tournamentWins.Text = Localisation.Pair(Localisation.Localise(Texts.TournamentsWon), $"{winner.TournamentsWon}");
+        tournamentsWonLabel.Text = Localisation.Pair(Localisation.Localise(Texts.TournamentsWon), $"{winner.TournamentsWon}");
         Run(SaveImage(winner.PlayfabID));
     }
 
@@ -104,7 +104,7 @@ public sealed class TournamentWinnerScene : UIElement
         yield return Wait.Seconds(SecondsUntilCarIsDrawn);
         Directory.CreateDirectory(ImageFolder);
         World.Current.SavePng(Path.Combine(ImageFolder, $"{player}_{Services.Current.Clock.GetLocalNow():yyyyMMdd}.png"));
-        yield return Wait.Seconds(SecondsBetweenImages);
+        yield return Wait.Seconds(PauseSecondsAfterSavingImage);
         Next();
     }
 }

@@ -58,7 +58,7 @@ public class UIEventRace : RaceKindCard
         description.SetLocalisedText(running ? eventDetails?.description_LocID ?? "" : "");
         runningEventNode.SetActive(running);
         noEventNode.SetActive(data.state == EventData.State.Disabled);
-        startTimeContainer.SetActive(!running && !noEventNode.IsSwitchedOn && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
+        startTimeContainer.SetActive(!running && !noEventNode.IsSelfActive && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
         for (var i = 0; i < ruleAndPrizeTexts.Length; i++)
         {
             var feature = running ? eventDetails?.features_LocID.ElementAtOrDefault(i) : null;
@@ -76,8 +76,8 @@ public class UIEventRace : RaceKindCard
         // Updates the button when a new day begins, because each day of the event has another circuit.
         if (EventsManager.GetEventData() != mShownEvent) Setup();
         endTimeContainer.SetActive(EventsManager.GetEventEndTimeSpan() > TimeSpan.Zero);
-        if (endTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(EventsManager.GetEventEndTimeSpan(), endTime);
-        if (startTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(EventsManager.GetEventStartTimeSpan(), startTime);
+        if (endTimeContainer.IsSelfActive) GameUtility.FormatTimeSpan(EventsManager.GetEventEndTimeSpan(), endTime);
+        if (startTimeContainer.IsSelfActive) GameUtility.FormatTimeSpan(EventsManager.GetEventStartTimeSpan(), startTime);
     }
 }
 

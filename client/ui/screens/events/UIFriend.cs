@@ -101,9 +101,9 @@ public class UIFriendAddPlayersPopup : UIFriend
     public override void Setup(FriendData friend)
     {
         base.Setup(friend);
-        var friendsLobby = PlayWithFriends.instance;
-        inviteButton.Interactable = !friendsLobby.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
-            && !friendsLobby.invitesManager.GetInvitesSent().Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
+        var playWithFriends = PlayWithFriends.instance;
+        inviteButton.Interactable = !playWithFriends.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
+            && !playWithFriends.invitesManager.GetInvitesSent().Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
     }
 
     private void OnInviteButton()

@@ -162,7 +162,7 @@ public class UILobbyMember : UIElement
         slotStateIcon.SetActive(slotStateIcon.Name.Length > 0);
         connectionLostIcon.SetActive(lobbySlot.State == LobbySlotState.Disconnected);
         slotStateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.SoftTextColour : Theme.FaintTextColour;
-        state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.SoftTextColour : slotStateIcon.Color;
+        state.Color = connectionLostIcon.Node.IsSelfActive ? Theme.SoftTextColour : slotStateIcon.Color;
         if (lobbySlot.ChatMessage.Length > 0) chat.OnChat(lobbySlot.ChatMessage);
     }
 }
@@ -175,7 +175,7 @@ public class UILobbyMemberChat : UIElement
     private float mTimer;
 
     /// <summary>The message on screen and for how many seconds it has been shown; null if there is none.</summary>
-    public (string? Line, float Since) currentMessage => Node.IsSwitchedOn ? (mMessage, mTimer) : default;
+    public (string? Line, float Since) currentMessage => Node.IsSelfActive ? (mMessage, mTimer) : default;
 
     protected override void Layout(UIBuilder ui)
     {

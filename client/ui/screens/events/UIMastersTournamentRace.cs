@@ -82,7 +82,7 @@ public class UIHomeScreenTournamentButton : UIElement
 
     public void Refresh()
     {
-        if (!Node.IsSwitchedOn) return;
+        if (!Node.IsSelfActive) return;
         var tournament = Game.instance.tournamentManager;
         if (tournament.TournamentActive) text.SetLocalisedText(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
         else GameUtility.FormatTimeSpan(tournament.GetTournamentStartCountdown(), text);

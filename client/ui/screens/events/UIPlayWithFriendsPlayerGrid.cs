@@ -8,7 +8,7 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = LobbyScreen.MaxPlayers / 2 * (EntryHeight + Gap) - Gap;
-        ui.Grid(grid => entries = grid.AddMany<UIPlayWithFriendsPlayerEntry>(LobbyScreen.MaxPlayers), 140, EntryHeight, 2, Gap, stretch: true).Fill();
+        ui.Grid(grid => entries = grid.AddMany<UIPlayWithFriendsPlayerEntry>(LobbyScreen.MaxPlayers), 140, EntryHeight, 2, Gap, shouldStretchCells: true).Fill();
     }
 
     public void Setup()

@@ -13,7 +13,7 @@ public static class WeeklyEventPageLayouts
             {
                 entries = days.AddMany<UIDayEntry>(count);
                 foreach (var day in entries) new PlacedElement(day.Node).Grow();
-            }, 12, stretch: true).AlongBottom(132, 24, 24, 400);
+            }, 12, hasFullHeightChildren: true).AlongBottom(132, 24, 24, 400);
             return entries;
         }
 

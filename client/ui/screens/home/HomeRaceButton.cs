@@ -184,7 +184,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     public Button calendarButton;
     private Label mFirst = null!;
     private Icon mExhibitionIcon = null!;
-    private bool _hasRace;
+    private bool _hasChampionshipRaces;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -207,7 +207,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         {
             queueButtonsRow.Button(out cancelButton, Texts.LeaveQueue).Grow();
             queueButtonsRow.Button(out calendarButton, Texts.Calendar).Grow();
-        }, 12, stretch: true).AlongBottom(56, 16, 16, 16).GetNode(out raceCountdownObject);
+        }, 12, hasFullHeightChildren: true).AlongBottom(56, 16, 16, 16).GetNode(out raceCountdownObject);
         Lobby(ui);
         calendarButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen));
     }
@@ -215,9 +215,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     public override void Refresh()
     {
         base.Refresh();
-        LayoutCircuit();
-        _hasRace = ChampionshipProgress.currentChampionship is { Races.Count: > 0 };
-        if (!_hasRace) return;
+        LayoutTrackNameAndOutline();
+        _hasChampionshipRaces = ChampionshipProgress.currentChampionship is { Races.Count: > 0 };
+        if (!_hasChampionshipRaces) return;
         var championship = ChampionshipProgress.currentChampionship!;
         var mode = Queue.queuedMode ?? GameModes.Championship;
         var place = mIsInQueue ? Queue.GetCircuitOfEnteredRace() : Queue.GetCircuitOfNextEnterableRace();
@@ -242,7 +242,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     }
 
     /// <summary>Shows the circuit's outline below its name or, if the window isn't tall enough for that, beside the name.</summary>
-    private void LayoutCircuit()
+    private void LayoutTrackNameAndOutline()
     {
         var low = Node.Rect.Height < 330;
         foreach (var picture in new[] { circuit.Node.Rect, mExhibitionIcon.Node.Rect })
@@ -254,7 +254,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     /// <summary>Updates the countdown, which runs to the next start even if the player hasn't entered the race.</summary>
     protected override void OnFrame()
     {
-        if (!_hasRace || !Game.IsActive()) return;
+        if (!_hasChampionshipRaces || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextEnterableRace();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
         // If the player has entered the race, shows the time as a clock with seconds, as on the calendar page.

@@ -27,8 +27,8 @@ public partial class HomeScreen
         {
             crownBackground.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
             crown.Color = Theme.Gold;
-        }).On(Surface.SunkenArea).At(14, 56, 22, 22).GetNode(out var memberCrown);
-        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [memberCrown];
+        }).On(Surface.SunkenArea).At(14, 56, 22, 22).GetNode(out var vipCrown);
+        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [vipCrown];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
         page.Ui.Add(out championshipWidget).At(96, 52, 600, 24);
         page.LayoutShortcuts(row =>
@@ -179,5 +179,5 @@ public sealed class HiddenWhileOtherIsShown : Component
     protected override void OnActivate() => UpdateVisibility();
     protected override void OnLateFrame() => UpdateVisibility();
 
-    private void UpdateVisibility() => Node.Rect.Opacity = Other.IsSwitchedOn ? 0 : 1;
+    private void UpdateVisibility() => Node.Rect.Opacity = Other.IsSelfActive ? 0 : 1;
 }

@@ -136,7 +136,7 @@ public partial class HomeScreen : UIScreen
         ShowOffer();
         // Updates the buttons for the tournament and the event, because they show remaining times.
         tournamentButton.Refresh();
-        ShowEvent(RaceAvailability.GetCurrent().IsNewcomer);
+        ShowEvent(RaceAvailability.GetCurrent().AreRacesWithFriendsLocked);
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
@@ -219,7 +219,7 @@ public partial class HomeScreen : UIScreen
     public void SetupButtons()
     {
         var availableRaces = RaceAvailability.GetCurrent();
-        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], availableRaces.IsNewcomer);
+        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], availableRaces.AreRacesWithFriendsLocked);
         GameUtility.SetActive(RewardsButton, !Game.instance.tutorialManager.tutorialFirstCoreLoop && Game.instance.dailyLoginManager.hasRewards);
         GameUtility.SetInteractable(CareerRaceButton, availableRaces.CanRaceInCareer);
         careerRace.Refresh();
@@ -233,11 +233,11 @@ public partial class HomeScreen : UIScreen
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
         // Hides these buttons if the player waits for a race of an event, because the large button already shows that race.
         _raceButtons.SetActive(availableRaces.ShouldShowEventsPageButton || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
-        _racesSeparator.SetActive(_raceButtons.IsSwitchedOn);
+        _racesSeparator.SetActive(_raceButtons.IsSelfActive);
         LobbyActive.SetActive(availableRaces.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !availableRaces.Lobby);
         TournamentRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Tournament));
-        ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.IsSwitchedOn);
+        ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.IsSelfActive);
         CareerRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Championship));
         TournamentEvent.SetActive(availableRaces.IsAutoEntryOn || availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament));
         ExhibitionEvent.SetActive(false);
@@ -249,14 +249,14 @@ public partial class HomeScreen : UIScreen
                 TournamentRacesResultsCountdown[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
             }
         TournamentRacesResults[0].Parent!.SetActive(availableRaces.Tournament && Game.instance.tournamentManager.RacesCompletedToday > 0);
-        GameUtility.SetActive(GmaButton, !availableRaces.IsNewcomer);
+        GameUtility.SetActive(GmaButton, !availableRaces.AreRacesWithFriendsLocked);
         voteBadge.Waiting = Game.instance.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
-        FriendsCounter.SetActive(!availableRaces.IsNewcomer);
+        FriendsCounter.SetActive(!availableRaces.AreRacesWithFriendsLocked);
 
-        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
-        _allEventsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, RaceAvailability.RacesWithFriendsUnlockTier + 1);
-        ShowEvent(availableRaces.IsNewcomer);
+        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
+        _allEventsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, RaceAvailability.RacesWithFriendsUnlockTier + 1);
+        ShowEvent(availableRaces.AreRacesWithFriendsLocked);
         ShowRaceKinds(availableRaces);
         ShowCareerProgress();
     }

@@ -125,7 +125,7 @@ public class UIHomeScreenCarButton : Component
     private static readonly PartType[] BuildablePartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(BuildablePartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), BuildablePartTypes.Count(CarPartUtility.IsFinished));
+        && Array.Exists(BuildablePartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), BuildablePartTypes.Count(CarPartInfo.IsFinished));
 
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
@@ -156,7 +156,7 @@ public class UIHomeScreenCarButton : Component
             tile.text.Text = Localisation.Format(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
-        else if (Array.Exists(BuildablePartTypes, CarPartUtility.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
+        else if (Array.Exists(BuildablePartTypes, CarPartInfo.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
     }
 }
 
@@ -202,9 +202,9 @@ public sealed class UIPartDevInfoWidget : UIElement
 
     public void Setup()
     {
-        icon.Name = CarPartUtility.IconOf(part);
+        icon.Name = CarPartInfo.IconOf(part);
         mBuildingPart = Game.instance.partsManager.GetBuildingPart(part);
-        specObject.SetActive(!CarPartUtility.IsOpen(part));
+        specObject.SetActive(!CarPartInfo.IsOpen(part));
         Show();
     }
 

@@ -16,15 +16,15 @@ public readonly record struct RaceAvailability(GameModes Mode, int Series, bool 
 
     public const int RacesWithFriendsUnlockTier = Career.EventSchedule.FirstSeriesWithEvents;
 
-    public bool IsNewcomer => Series < RacesWithFriendsUnlockTier;
+    public bool AreRacesWithFriendsLocked => Series < RacesWithFriendsUnlockTier;
     public bool IsQueuedFor(GameModes mode) => IsQueued && Mode == mode;
 
     private bool IsQueuedForEvent => IsQueued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);
 
     public bool CanRaceInCareer => !Lobby && !IsQueued;
-    public bool CanRaceWithFriends => !IsNewcomer && !(IsQueuedForEvent || IsQueuedFor(GameModes.Championship));
-    public bool CanOpenEventsPage => !IsNewcomer && !Lobby && !IsQueued && !Tournament;
-    public bool CanRaceInTournament => !IsNewcomer && Series >= TournamentUnlockTier && !Lobby && (!IsQueued || Mode == GameModes.Tournament);
+    public bool CanRaceWithFriends => !AreRacesWithFriendsLocked && !(IsQueuedForEvent || IsQueuedFor(GameModes.Championship));
+    public bool CanOpenEventsPage => !AreRacesWithFriendsLocked && !Lobby && !IsQueued && !Tournament;
+    public bool CanRaceInTournament => !AreRacesWithFriendsLocked && Series >= TournamentUnlockTier && !Lobby && (!IsQueued || Mode == GameModes.Tournament);
     public bool ShouldShowEventsPageButton => !Tournament && !IsQueuedForEvent;
     public bool ShouldShowTournament => Tournament ? !(IsQueuedFor(GameModes.Exhibition) || IsQueuedFor(GameModes.Event)) : IsQueuedFor(GameModes.Tournament);
 }

@@ -7,7 +7,7 @@ public class EngineerApplicationsScreen : UIScreen
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
     public Label engineerTotal;
-    public UIEngineerRefreshTimer refreshTimer;
+    public UIEngineerRefreshTimer newApplicantsCountdown;
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
@@ -32,8 +32,8 @@ public class EngineerApplicationsScreen : UIScreen
             engineerTotal.Color = Theme.FaintTextColour;
             head.Space();
             head.TextLine(Texts.NewApplicantsIn);
-            refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
-            head.Name(out refreshTimer.refreshCountdown);
+            newApplicantsCountdown = head.Node.Add<UIEngineerRefreshTimer>();
+            head.Name(out newApplicantsCountdown.refreshCountdown);
         }, 12).AlongTop(30, 246, 24, 24);
         page.Ui.Column(list =>
         {

@@ -119,7 +119,7 @@ public class UIProject : UIElement
     public Label nameText, descriptionText, buildTimeText, costMoneyText, costStaffText, staffAllocated, buildTimeRemaining, lockedLevelRequired;
     public UIHQLevel hqLevel;
     public Node idleObject, completeObject, inProgressObject, lockedObject;
-    public UIMainPurchaseButton buildProjectButton;
+    public UIPrimaryPurchaseButton buildProjectButton;
     public UIRushButton rushButton;
     public Button closeButton;
     private Project mProject = new();
@@ -207,7 +207,7 @@ public class UIProject : UIElement
     }
 
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,
-        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.AskToAllowNotifications));
+        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TweetsAboutPlayerTeam.AskToAllowNotifications));
 
     private void ShowTimeLeft() => GameUtility.FormatTimeSpan(PlayersHeadquarters.GetProjectTimeLeft(), buildTimeRemaining);
 

@@ -69,7 +69,7 @@ public class HQScreen : UIScreen
         base.Refresh();
         UIManager.instance.EnableHQ(false);
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
-        picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
+        picture.SetActive(Scene == null && !unbuiltHQ.IsSelfActive);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.RainStrength = rain;
         else (picture.Level, picture.Livery, picture.Series) = (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
@@ -120,7 +120,7 @@ public sealed class UIConstructionLabel : UIElement
 
     protected override void OnLateFrame()
     {
-        if (!_labelNode.IsSwitchedOn || FactoryScene.Current is not { Node.Active: true } scene || Node.FindInSelfOrAncestors<Canvas>() is not { } canvas) return;
+        if (!_labelNode.IsSelfActive || FactoryScene.Current is not { Node.Active: true } scene || Node.FindInSelfOrAncestors<Canvas>() is not { } canvas) return;
         var sitePosition = scene.camera.ToViewport(scene.ConstructionSiteTop);
         Node.Rect.PlaceTopLeft(sitePosition.X * canvas.Size.X - 110, (1 - sitePosition.Y) * canvas.Size.Y - 60, 220, 60);
     }
@@ -195,7 +195,7 @@ public class UIHeadquartersLevelWidget : UIElement
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mode != Mode.Maxed && !locked);
         mNextLevelNode.SetActive(mode != Mode.Maxed);
-        new PlacedElement(Node).Height(upgradeObject.IsSwitchedOn ? DefaultHeight : 118);
+        new PlacedElement(Node).Height(upgradeObject.IsSelfActive ? DefaultHeight : 118);
         lockedTier.SetLocalisedText(Texts.HomeOpensInTier, requiredTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
         if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
@@ -208,7 +208,7 @@ public class UIHeadquartersLevelWidget : UIElement
         OnFrame();
     }
 
-    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.AskToAllowNotifications));
+    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TweetsAboutPlayerTeam.AskToAllowNotifications));
 
     protected override void OnFrame()
     {
@@ -292,15 +292,15 @@ public class UIHeadquartersStaffWidget : UIElement
         occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);
         for (var i = 0; i < staffIcons.Length; i++)
         {
-            var staffCount = (i + 1) * UIHeadquartersStaffIconWidget.PeoplePerIcon;
+            var minStaffForIcon = (i + 1) * UIHeadquartersStaffIconWidget.PeoplePerIcon;
             staffIcons[i].SetActive(i < Math.Max(IconsPerRow, capacity / UIHeadquartersStaffIconWidget.PeoplePerIcon));
-            staffIcons[i].Setup(now >= staffCount, now - free >= staffCount, capacity >= staffCount);
+            staffIcons[i].Setup(now >= minStaffForIcon, now - free >= minStaffForIcon, capacity >= minStaffForIcon);
         }
         new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
         maxHQLevelObject.SetActive(now >= capacity && PlayersHeadquarters.isMaxStaffLevel);
         // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
         noStaffToHireObject.SetActive(now >= capacity && !PlayersHeadquarters.isMaxStaffLevel && GameAccessForUI.Current.PlayerSeriesId > 0);
-        if (noStaffToHireObject.IsSwitchedOn)
+        if (noStaffToHireObject.IsSelfActive)
         {
             nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - capacity);
             hqLevel.Setup(PlayersHeadquarters.hqLevel + 1);

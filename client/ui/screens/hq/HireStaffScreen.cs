@@ -53,9 +53,9 @@ public class HireStaffScreen : UIScreen
         page.MainButton(out applicantsButton, Texts.Applicants);
     });
 
-    private ref Label GetPitStopSpeedLabel(int pitStopLevel)
+    private ref Label GetPitStopSpeedLabel(int pitStopSpeedLevel)
     {
-        switch (pitStopLevel)
+        switch (pitStopSpeedLevel)
         {
             case 0: return ref poorLabel;
             case 1: return ref slowLabel;
@@ -96,10 +96,10 @@ public class HireStaffScreen : UIScreen
         var time = Game.instance.player.team.GetPitTime(0, ref isPitTimeImproved, ref isPitTimeWorsened, includeTraits: false);
         // A pit stop time on the border between two ratings gets the better rating.
         var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(time);
-        var shownPitStopLevel = Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
+        var shownPitStopSpeedLevel = Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopLevel = 0; pitStopLevel < PitStopSpeedLevelCount; pitStopLevel++) GetPitStopSpeedLabel(pitStopLevel).SetActive(pitStopLevel == shownPitStopLevel);
-        pitstopSpeedImageColor.FilledCount = shownPitStopLevel + 1;
-        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
+        for (var pitStopSpeedLevel = 0; pitStopSpeedLevel < PitStopSpeedLevelCount; pitStopSpeedLevel++) GetPitStopSpeedLabel(pitStopSpeedLevel).SetActive(pitStopSpeedLevel == shownPitStopSpeedLevel);
+        pitstopSpeedImageColor.FilledCount = shownPitStopSpeedLevel + 1;
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopSpeedLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }
 }

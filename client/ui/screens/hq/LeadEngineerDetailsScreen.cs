@@ -7,7 +7,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     public PersonInFrontOfSun person;
     public UIEngineerStatBar[] skills;
     public Label applicantsAvalible, noApplicantsLabel;
-    public UIEngineerRefreshTimer refreshTimer;
+    public UIEngineerRefreshTimer newApplicantsCountdown;
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
 
@@ -70,8 +70,8 @@ public class LeadEngineerDetailsScreen : UIScreen
             {
                 head.Heading(Texts.BestApplicant).Grow().ShrinkToFit(15);
                 head.TextLine(Texts.NewApplicantsIn);
-                refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
-                head.Name(out refreshTimer.refreshCountdown);
+                newApplicantsCountdown = head.Node.Add<UIEngineerRefreshTimer>();
+                head.Name(out newApplicantsCountdown.refreshCountdown);
             }, 8).Height(30);
             applicants.Space();
             bestApplicant = applicants.Node.Add<UIEngineer>();

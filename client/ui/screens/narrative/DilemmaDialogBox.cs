@@ -36,7 +36,7 @@ public class DilemmaDialogBox : UIDialogBox
                 options = row.AddMany<UIDilemmaOption>(MaxAnswers);
                 foreach (var option in options) new PlacedElement(option.Node).Grow();
                 row.Node.Add<ToggleGroup>().CanAllBeOff = true;
-            }, 16, stretch: true).Grow();
+            }, 16, hasFullHeightChildren: true).Grow();
             dialog.Content.Space(4);
             dialog.Content.Row(footer => footer.MainButton(out continueButton, Texts.GiveAnswer, "").Width(260), alignment: Align.End).Height(56);
         });
@@ -85,7 +85,7 @@ public class DilemmaDialogBox : UIDialogBox
         switch (sender)
         {
             case Dilemma.Sender.Media:
-                mPress = Services.Current.PeopleReferenceData.pressDatabase.GetRandomPressOutlet();
+                mPress = Services.Current.PeopleGenerationData.pressDatabase.GetRandomPressOutlet();
                 ShowSender(mPress.GetName(), Texts.Press);
                 mediaLogo.Look = PressLogos.GetLogo(mPress.GetLogoIndex());
                 mSpeaker.Show(null);
@@ -137,7 +137,7 @@ public class DilemmaDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex && options[selectedIndex].Node.IsSwitchedOn) options[selectedIndex].SelectOption();
+        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex && options[selectedIndex].Node.IsSelfActive) options[selectedIndex].SelectOption();
     }
 
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>

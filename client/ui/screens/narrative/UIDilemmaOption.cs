@@ -19,11 +19,11 @@ public class UIDilemmaOption : UIElement
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
     private Action<int> mOnAnswered = static _ => { };
-    private Action<bool> mSetIsSendingAnswer = static _ => { };
+    private Action<bool> mOnBusyChanged = static _ => { };
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card => card.Column(column =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card => card.Column(column =>
         {
             column.Text(out optionText, "", TextStyles.NameLarge).Grow();
             (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
@@ -49,7 +49,7 @@ public class UIDilemmaOption : UIElement
     /// <param name="onWaitingForBackendChanged">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mSetIsSendingAnswer) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
+        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnBusyChanged) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -66,8 +66,8 @@ public class UIDilemmaOption : UIElement
 
     private void OnButton()
     {
-        mSetIsSendingAnswer(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mSetIsSendingAnswer(false));
+        mOnBusyChanged(true);
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnBusyChanged(false));
     }
 }
 
@@ -150,7 +150,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
-        background.Color = LevelColours.GetLevelColour(next / Engineer.MAX_STAT);
+        background.Color = RatingColours.GetLevelColour(next / Engineer.MAX_STAT);
         statValue.Color = Theme.GetTextColourOn(background.Color);
         statValue.Text = $"{next}";
         if (engineerStat != Engineer.Stat.PitstopTime) return Show(iconName, name, $"({by:+0;-0;0})", by >= 1);

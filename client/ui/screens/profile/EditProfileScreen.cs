@@ -59,7 +59,7 @@ public class EditProfileScreen : UIScreen
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
-                panel.ScrollableColumn(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).GetComponent(out _cosmeticGridsByTab[index])).Fill(16, 16, 24, 16);
+                panel.ScrollableColumn(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, shouldStretchCells: true).GetComponent(out _cosmeticGridsByTab[index])).Fill(16, 16, 24, 16);
             }
         }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out cosmeticItemsPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);

@@ -131,7 +131,7 @@ public class LoginScreen : UIScreen
             mChangeLoadingTextTimer = 0;
         }
         var isDownloading = ShowDownloadProgress(bootState);
-        titleObject.SetActive(!isDownloading && !loginBox.IsSwitchedOn);
+        titleObject.SetActive(!isDownloading && !loginBox.IsSelfActive);
         downloadProgressBar.Node.SetActive(isDownloading);
     }
 
@@ -264,16 +264,16 @@ public class LoginScreen : UIScreen
 
     private void OnFacebookButton()
     {
-        if (DisableButtonsAndGetBootState() is not { } loginHandler) return;
-        if (mState == State.NewGame) loginHandler.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
-        else loginHandler.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        if (DisableButtonsAndGetBootState() is not { } bootState) return;
+        if (mState == State.NewGame) bootState.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        else bootState.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
     }
 
     private void OnSignInWithAppleButton()
     {
-        if (DisableButtonsAndGetBootState() is not { } loginHandler) return;
-        if (mState == State.NewGame) loginHandler.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
-        else loginHandler.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        if (DisableButtonsAndGetBootState() is not { } bootState) return;
+        if (mState == State.NewGame) bootState.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        else bootState.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
     private void OnErrorFacebookLogin() => ShowFailure(SignInMethod.Current.FailureText);

@@ -34,7 +34,7 @@ public class PlayerScreen : UIScreen
         new UIBuilder(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
         page.Ui.Box(achievementsBox =>
         {
-            achievementsBox.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
+            achievementsBox.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, shouldStretchCells: true).Fill(0, 6, 0, 6);
             achievementsBox.Line().Anchor(0, .5f, 1, .5f, 1, paddingLeft: 16, paddingRight: 16);
         }, "Career").AlongBottom(268, 16, 24, 24).On(Surface.Panel);
     });
@@ -60,10 +60,10 @@ public class PlayerScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var preferencesServices = Services.Current.Preferences;
+        var preferencesServices = Services.Current.PreferencesScreenModel;
         GameUtility.SetActive(accountSecuredContainer, preferencesServices.IsAccountSecured);
         GameUtility.SetActive(accountNotSecuredContainer, !preferencesServices.IsAccountSecured);
-        manageAccountButton.Interactable = secureAccountButton.Interactable = !preferencesServices.IsInLobby;
+        manageAccountButton.Interactable = secureAccountButton.Interactable = !preferencesServices.IsPlayerInLobby;
         if (Game.IsActive()) ShowAchievements();
     }
 
@@ -81,7 +81,7 @@ public class PlayerScreen : UIScreen
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerStatistics.GetStatReward(stat));
     }
 
-    public static void OnManageAccountButton() => Services.Current.Preferences.ShowAccountManagement();
+    public static void OnManageAccountButton() => Services.Current.PreferencesScreenModel.ShowAccountManagement();
 
     /// <summary>
     /// Opens the page where the player edits his team's profile card, such as its banner and badge. First collects the rewards that
@@ -147,7 +147,7 @@ public class UIPlayerProfileCard : UIElement
     }
 
     /// <summary>Shows the small badge together with the profile picture, which may take some time to load.</summary>
-    protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.IsSwitchedOn);
+    protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.IsSelfActive);
 
     /// <param name="type">What the player is editing, such as the badge. Only this part of the card gets an outline.</param>
     public void EnableHighlights(CosmeticType type)

@@ -25,10 +25,10 @@ public class PreferencesScreen : UIScreen
     private bool mChanged;
 
     /// <summary>The settings that belong to other parts of the game: sound channels, graphics, notifications, the account and its backend.</summary>
-    public static DeviceAndAccountServices DeviceAndAccountServices
+    public static PreferencesScreenModel Model
     {
-        get => Services.Current.Preferences;
-        set => Services.Current.Preferences = value;
+        get => Services.Current.PreferencesScreenModel;
+        set => Services.Current.PreferencesScreenModel = value;
     }
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormPage(page =>
@@ -142,7 +142,7 @@ public class PreferencesScreen : UIScreen
     {
         base.OnEnter();
         // Remembers the current language and picture quality, because the player's choice only takes effect when he leaves the page.
-        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, DeviceAndAccountServices.GraphicsQuality);
+        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Model.GraphicsQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
 
@@ -153,10 +153,10 @@ public class PreferencesScreen : UIScreen
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
-        hapticOptions.SetActive(DeviceAndAccountServices.IsVibrationAvailable);
+        hapticOptions.SetActive(Model.IsVibrationAvailable);
         mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
         SetVibrationLevel();
-        versionLabel.Text = DeviceAndAccountServices.Version;
+        versionLabel.Text = Model.Version;
         playFabIDLabel.Text = GameAccessForUI.Current.PlayerId;
         usageRecordingToggle.SetWithoutEvent(UsageConsent.IsGiven);
         LoadTargetedAdsState();
@@ -167,11 +167,11 @@ public class PreferencesScreen : UIScreen
         SetupHideTeamInfo();
         ApplyMusicSettings();
         ApplySfxSettings();
-        languageContainer.SetActive(DeviceAndAccountServices.CanChooseLanguage);
+        languageContainer.SetActive(Model.CanChooseLanguage);
         HideUnavailableSettings();
-        securedContainer.SetActive(DeviceAndAccountServices.IsAccountSecured);
-        notSecuredContainer.SetActive(!DeviceAndAccountServices.IsAccountSecured);
-        recoverAccount.Interactable = secureAccount.Interactable = manageAccountButton.Interactable = !DeviceAndAccountServices.IsInLobby;
+        securedContainer.SetActive(Model.IsAccountSecured);
+        notSecuredContainer.SetActive(!Model.IsAccountSecured);
+        recoverAccount.Interactable = secureAccount.Interactable = manageAccountButton.Interactable = !Model.IsPlayerInLobby;
     }
 
     public override void OnExit()
@@ -185,16 +185,16 @@ public class PreferencesScreen : UIScreen
     {
         var selectedQuality = qualitySelection.GetValue<Quality>();
         if (selectedQuality == mCurrentQualitySetting) return;
-        DeviceAndAccountServices.GraphicsQuality = selectedQuality;
+        Model.GraphicsQuality = selectedQuality;
         Debug.Log($"Changed quality from {mCurrentQualitySetting} to {selectedQuality}");
     }
 
     /// <summary>Hides the settings for features that this machine doesn't have.</summary>
     private void HideUnavailableSettings()
     {
-        recoverAccountRow.SetActive(DeviceAndAccountServices.IsSignInAvailable);
+        recoverAccountRow.SetActive(Model.IsSignInAvailable);
         dropRatesRow.SetActive(false);
-        usageRecordingRow.SetActive(DeviceAndAccountServices.IsUsageRecorded);
+        usageRecordingRow.SetActive(Model.IsUsageRecorded);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -223,17 +223,17 @@ public class PreferencesScreen : UIScreen
     private void OnSfxToggle(bool on) => SaveTogglePreference(sfxPreference, on, ApplySfxSettings);
     private void OnAutoManageERSToggle(bool on) => SaveTogglePreference(autoManageERSPreference, on, ApplyAutoManageERS);
     private void OnAutoOpenRadioMessagesToggle(bool on) => SaveTogglePreference(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
-    private void OnTutorialsToggle(bool on) => DeviceAndAccountServices.ResetSeenTooltips();
-    private void OnHideTeamInfoValueChanged(bool on) => DeviceAndAccountServices.SetHideTeamInfo(on);
+    private void OnTutorialsToggle(bool on) => Model.ResetSeenTooltips();
+    private void OnHideTeamInfoValueChanged(bool on) => Model.SetHideTeamInfo(on);
 
     private void SetupHideTeamInfo()
     {
         hideStrategiesObject.SetActive(GameAccessForUI.Current is { IsComplete: true, PlayerSeriesId: 6 });
-        hideStrategiesToggle.SetWithoutEvent(DeviceAndAccountServices.AreStrategiesHiddenFromRivals);
+        hideStrategiesToggle.SetWithoutEvent(Model.AreStrategiesHiddenFromRivals);
     }
 
-    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => DeviceAndAccountServices.SetSoundChannelEnabled(true, on));
-    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => DeviceAndAccountServices.SetSoundChannelEnabled(false, on));
+    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => Model.SetMusicOrSfxEnabled(true, on));
+    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Model.SetMusicOrSfxEnabled(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
 
@@ -301,7 +301,7 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(DeviceAndAccountServices.IsNotificationServiceStarted, DeviceAndAccountServices.CanShowNotifications && DeviceAndAccountServices.IsNotificationServiceStarted && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(Model.IsNotificationServiceStarted, Model.CanShowNotifications && Model.IsNotificationServiceStarted && Accepted);
 
     private static bool Accepted
     {
@@ -312,12 +312,12 @@ public class PreferencesScreen : UIScreen
     private void SetNotificationsState(bool accepted, bool enabled)
     {
         GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
-        tournamentNotificationContainer.SetActive(enabled && GameAccessForUI.Current.PlayerSeriesId >= DeviceAndAccountServices.TournamentUnlockTier);
+        tournamentNotificationContainer.SetActive(enabled && GameAccessForUI.Current.PlayerSeriesId >= Model.TournamentUnlockTier);
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
-        notificationSubTextOn.SetLocalisedText(DeviceAndAccountServices.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
-        notificationsButton.Interactable = DeviceAndAccountServices.CanShowNotifications;
+        notificationSubTextOn.SetLocalisedText(Model.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationsButton.Interactable = Model.CanShowNotifications;
         notificationsButton.Clicked.RemoveTemporaryListeners();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
     }
@@ -325,7 +325,7 @@ public class PreferencesScreen : UIScreen
     private void OnEnableNotifications()
     {
         Accepted = true;
-        DeviceAndAccountServices.StartNotifications();
+        Model.StartNotificationService();
         RefreshNotificationState();
     }
 
@@ -335,7 +335,7 @@ public class PreferencesScreen : UIScreen
         Accepted = !wereNotificationsAccepted;
         RefreshNotificationState();
         if (!wereNotificationsAccepted) return;
-        DeviceAndAccountServices.SetNotifyFriendsOnline(false);
+        Model.SetNotifyFriendsOnline(false);
         FriendsOnNotificationsToggle.SetWithoutEvent(false);
     }
 
@@ -344,13 +344,13 @@ public class PreferencesScreen : UIScreen
         devHqNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
         sponsorNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
         tournamentNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
-        FriendsOnNotificationsToggle.SetWithoutEvent(DeviceAndAccountServices.IsFriendsOnlineNotificationOn);
+        FriendsOnNotificationsToggle.SetWithoutEvent(Model.IsFriendsOnlineNotificationOn);
     }
 
     private void OnHqNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
     private void OnSponsorNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED, on);
     private void OnTournamentNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
-    private void OnFriendsNotificationsValueChanged(bool on) => DeviceAndAccountServices.SetNotifyFriendsOnline(on);
+    private void OnFriendsNotificationsValueChanged(bool on) => Model.SetNotifyFriendsOnline(on);
 
     private void LoadTargetedAdsState() => targetedAdsToggle.SetWithoutEvent(false);
 
@@ -367,22 +367,22 @@ public class PreferencesScreen : UIScreen
     private void UpdateFacebookButtonLabel()
     {
         facebookLoginButton.Interactable = GameAccessForUI.Current is { IsActive: true, IsInRaceQueue: false };
-        facebookLoginButtonLabel.SetLocalisedText(DeviceAndAccountServices.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
+        facebookLoginButtonLabel.SetLocalisedText(Model.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
     private void SetupFBProfilePicToggle()
     {
-        FBProfilePicObject.SetActive(DeviceAndAccountServices.IsFacebookLoggedIn);
-        toggleFBProfilePic.SetWithoutEvent(DeviceAndAccountServices.IsFacebookPictureShown);
+        FBProfilePicObject.SetActive(Model.IsFacebookLoggedIn);
+        toggleFBProfilePic.SetWithoutEvent(Model.IsFacebookPictureShown);
     }
 
-    private void OnFBProfilePicValueChanged(bool on) => DeviceAndAccountServices.SetFacebookPictureShown(on);
-    private void OnAccountManagement() => DeviceAndAccountServices.ShowAccountManagement();
-    private void OnRecoverAccount() => DeviceAndAccountServices.OpenAccountRecovery();
+    private void OnFBProfilePicValueChanged(bool on) => Model.SetFacebookPictureShown(on);
+    private void OnAccountManagement() => Model.ShowAccountManagement();
+    private void OnRecoverAccount() => Model.OpenAccountRecovery();
 
     private void OnFaceBookLoginButton()
     {
-        DeviceAndAccountServices.ToggleFacebookLogin();
+        Model.ToggleFacebookLogin();
         UpdateFacebookButtonLabel();
     }
 
@@ -391,10 +391,10 @@ public class PreferencesScreen : UIScreen
     private void OnRequestDataButton() =>
         EmailDialog?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
 
-    private void OnDataRequestEmail() => DeviceAndAccountServices.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
+    private void OnDataRequestEmail() => Model.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, DeviceAndAccountServices.PlayerDataExportPath)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
@@ -402,7 +402,7 @@ public class PreferencesScreen : UIScreen
     private void OnNextDeleteStep() =>
         EmailDialog?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
-    private void OnDeleteEmail() => DeviceAndAccountServices.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
+    private void OnDeleteEmail() => Model.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
 
     private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
@@ -412,16 +412,16 @@ public class PreferencesScreen : UIScreen
 
     // ---- Opening other pages ----
 
-    private void OnEnginePrivacyPolicy() => GameAccessForUI.Current.OpenPage(InfoPage.Privacy);
-    private void OnPrivacyPolicyButton() => GameAccessForUI.Current.OpenPage(InfoPage.Privacy);
-    private void OnTermsOfServiceButton() => GameAccessForUI.Current.OpenPage(InfoPage.Terms);
+    private void OnEnginePrivacyPolicy() => GameAccessForUI.Current.OpenPage(GameWebPage.Privacy);
+    private void OnPrivacyPolicyButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Privacy);
+    private void OnTermsOfServiceButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Terms);
     private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
 
     /// <summary>Does nothing, because the game sells no packs with random contents, and so has no drop rates to show.</summary>
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => DeviceAndAccountServices.ResetProgress());
+        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => Model.ResetProgress());
 
-    public static void OnGetInTouchButton() => GameAccessForUI.Current.OpenPage(InfoPage.Support);
+    public static void OnGetInTouchButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Support);
 }

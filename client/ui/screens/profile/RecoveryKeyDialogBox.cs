@@ -26,11 +26,11 @@ public class RecoveryKeyDialogBox : UIDialogBox
 
     public void ShowFolder(string folder) => Show(Texts.CareerFolderTitle, Texts.CareerFolderInfo, folder, null);
 
-    private void Show(string titleID, string textID, string keyText, Action? then)
+    private void Show(string titleTextKey, string infoTextKey, string textToKeep, Action? then)
     {
-        title.SetLocalisedText(titleID);
-        text.SetLocalisedText(textID);
-        key.Text = keyText;
+        title.SetLocalisedText(titleTextKey);
+        text.SetLocalisedText(infoTextKey);
+        key.Text = textToKeep;
         SetCopyButtonText(Texts.Copy);
         (mOnClosed, mPlayer) = (then, GameAccessForUI.Current.PlayerId);
         Open();
@@ -61,14 +61,14 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         if (mOnClosed == null || !App.IsActive()) return;
         mOnClosed = null;
-        App.instance.Run(ShowNewKeyLater(key.Text, mPlayer));
+        App.instance.Run(ShowNewKeyWhenUIIsIdle(key.Text, mPlayer));
     }
 
     /// <summary>
     /// Waits until the player is on the home screen or in the preferences, and then shows the key again. Doesn't show it
     /// while the game has loaded another team, because the key would then seem to belong to that team.
     /// </summary>
-    private static IEnumerator<Wait> ShowNewKeyLater(string newKey, string player)
+    private static IEnumerator<Wait> ShowNewKeyWhenUIIsIdle(string newKey, string player)
     {
         yield return Wait.Until(() => GameAccessForUI.Current.PlayerId == player && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }

@@ -1,13 +1,13 @@
 /// <summary>Asks once whether the game may record how it is played. Both buttons look alike, so that neither answer is favoured.</summary>
 public class UsageConsentDialogBox : UIDialogBox
 {
-    public Label dataControllerLabel;
+    public Label dataStorageLocationLabel;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.UsageQuestion);
         dialog.Body(Texts.UsageInfo);
-        dialog.Body(out dataControllerLabel);
+        dialog.Body(out dataStorageLocationLabel);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.No).GetFirstButton()];
@@ -17,7 +17,7 @@ public class UsageConsentDialogBox : UIDialogBox
 
     public void Show()
     {
-        dataControllerLabel.SetLocalisedText(UsageConsent.StorageLocationTextKey);
+        dataStorageLocationLabel.SetLocalisedText(UsageConsent.StorageLocationTextKey);
         Open();
     }
 

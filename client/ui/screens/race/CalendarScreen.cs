@@ -11,9 +11,9 @@ public class CalendarScreen : UIScreen
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    public override bool hasRaceCountdown => true;
+    public override bool hasNextRaceCountdown => true;
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStaggeredGridPage(page =>
     {
         screenName = Texts.Calendar;
         navBarSettings = new() { showContinueButton = false };
@@ -25,12 +25,12 @@ public class CalendarScreen : UIScreen
         championshipWidget = standing.championship;
         seriesWidget = standing.series;
         races = new CalendarScreenRace[8];
-        page.LayoutNextStep(panel =>
+        page.LayoutFeaturedItem(panel =>
         {
             panel.Add(out CalendarNextRace nextRaceWidget).Fill();
             races[0] = nextRaceWidget;
         });
-        page.LayoutStepGrid(out _, slots =>
+        page.LayoutStaggeredGrid(out _, slots =>
         {
             for (var i = 1; i < races.Length; i++) slots.Add(out races[i]);
         });
@@ -91,8 +91,8 @@ public class CalendarScreen : UIScreen
             if (!isRaceShown) continue;
 
             // In the tutorial, the first slot shows the championship's second race, and the second slot shows its first race.
-            var (raceIndex, indexOfShownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[indexOfShownRace], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, raceIndex,
+            var (raceIndex, shownCircuitIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
+            races[k].Setup(championship.Races[shownCircuitIndex], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, raceIndex,
                 max, k == 0, tutorial ? 1 - k : k);
         }
     }

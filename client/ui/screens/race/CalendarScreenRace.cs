@@ -160,7 +160,7 @@ public class CalendarScreenRace : UIElement
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
             ChampionshipProgress.raceIndex = mRaceIndex;
-            RaceEventsScreen.StartTutorial();
+            RaceEventsScreen.StartTutorialRace();
             return;
         }
         MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
@@ -234,7 +234,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).BottomRight(24, 132, 104, 18);
         ui.Name(out prizeMoneyLabel).BottomRight(24, 102, 104, 22);
-        ui.Add(out UIMainPurchaseButton pay).AlongBottom(56, 16, 16, 6);
+        ui.Add(out UIPrimaryPurchaseButton pay).AlongBottom(56, 16, 16, 6);
         ui.Row(lockedRow =>
         {
             lockedRow.Icon("lock", 18, TextColour.Soft);

@@ -60,7 +60,7 @@ public class ChampionshipPromotionScreen : UIScreen
                 }).Width(150).On(Surface.SunkenArea);
                 medals = row.AddMany<MedalEntry>(4);
                 foreach (var medal in medals) new PlacedElement(medal.Node).Grow();
-            }, 16, stretch: true).Grow();
+            }, 16, hasFullHeightChildren: true).Grow();
         });
         // Lists first what the player has won, and last what is still locked.
         page.LayoutChampionshipProgressPanel(progress => progress.Column(rewards =>

@@ -85,7 +85,7 @@ public class CircuitOverviewScreen : UIScreen
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
         outline.Outline = CircuitDetailsLookup.GetOutline(circuit);
-        if (bonusObjective.IsSwitchedOn) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
+        if (bonusObjective.IsSelfActive) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 
     public override void OnUpdate()

@@ -29,8 +29,8 @@ public sealed class CircuitsMap : UIElement
             (point.Painter, point.CatchesTouches) = (DrawCircuitMark, false);
             circuitPoints[i] = point.Node;
         }
-        ui.Put("Shade", out Graphic shade).Fill();
-        (shade.Painter, shade.CatchesTouches) = (DarkenTopAndBottom, false);
+        ui.Put("Shade", out Graphic darkeningOverlay).Fill();
+        (darkeningOverlay.Painter, darkeningOverlay.CatchesTouches) = (DarkenTopAndBottom, false);
         ui.Box().Centre(1, 1).GetNode(out var centre);
 
         // The map's controller uses its fields as soon as it becomes active, so the map stays inactive until these fields are set.

@@ -51,7 +51,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
                     row.TextLine(out card.refueling, "", TextColour.Bone);
                 }, 6).Height(26);
             }, 6).Grow();
-        }, 40, stretch: true).Height(124);
+        }, 40, hasFullHeightChildren: true).Height(124);
         content.Line();
         content.Grid(grid => tracks = grid.AddMany<UIMiniTrackEntry>(8), 148, 64, 4, 12, true).Grow();
         dialog.Buttons(buttons =>

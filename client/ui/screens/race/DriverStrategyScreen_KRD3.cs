@@ -58,7 +58,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     public override void OnEnter()
     {
         base.OnEnter();
-        if (RaceHudValues.Race is not { } race) return;
+        if (RaceHudUtility.Race is not { } race) return;
         var car = mVehicle ??= race.GetPlayersCars().First();
         driverDetailsWidget.Setup(car, race.IsQualifying);
         tyreSelectionWidget.Setup(car);
@@ -96,12 +96,12 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     private void UpdateContinueLabel()
     {
         mContinueLabel.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
-        pitStopTime.Text = GameUtility.FormatSeconds(mVehicle?.Orders?.PitTime ?? 0);
+        pitStopTime.Text = GameUtility.FormatSeconds(mVehicle?.DriverOrderReceiver?.PitTime ?? 0);
     }
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (mVehicle is not { Orders: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
+        if (mVehicle is not { DriverOrderReceiver: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
         if (car.IsGoingToPit) orders.CancelPit();
         else orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
         ReturnToRace();
@@ -110,7 +110,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private static void ReturnToRace()
     {
-        if (RaceHudValues.DisplayedRaceOverride == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+        if (RaceHudUtility.DisplayedRaceOverride == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }
 
     public override void OnExit()

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class EventsScreen : UIScreen
 {
-    private const int MaxRuleAndPrizeTexts = 4, MaxEventDays = 7;
+    private const int MaxRuleAndPrizeTexts = 4, MaxShownDays = 7;
 
     public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, countdownTitle;
     public Label[] raceTimers;
@@ -18,7 +18,7 @@ public class EventsScreen : UIScreen
     public CarViewImage carRender;
     public Node teamContainer, teamSelection, race, entered, disabled;
     public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton, storeButton, leaderboardButton;
-    public UIMainPurchaseButton raceButton;
+    public UIPrimaryPurchaseButton raceButton;
     public CalendarScreenEnteredRace enteredRace;
     private Node mEventOverview = null!;
     private int mLastSecond;
@@ -27,7 +27,7 @@ public class EventsScreen : UIScreen
     private static EventManager Event => Game.instance.eventManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Event;
+    public override bool hasNextRaceCountdown => Queue.queuedMode == GameModes.Event;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutMenuPage(page =>
     {
@@ -55,7 +55,7 @@ public class EventsScreen : UIScreen
                 featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxRuleAndPrizeTexts);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
-            dayEntries = mainContent.LayoutWeekDays(MaxEventDays);
+            dayEntries = mainContent.LayoutWeekDays(MaxShownDays);
             mainContent.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
             mainContent.LayoutPrize(out carRender, out prizeName, prize =>
             {
@@ -137,9 +137,9 @@ public class EventsScreen : UIScreen
         descriptionLabel.SetLocalisedText(eventDetails?.description_LocID ?? "");
         foreach (var featureBox in featureBoxes)
         {
-            var featureIndex = eventDetails?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
-            featureBox.SetActive(featureIndex >= 0);
-            if (featureIndex >= 0) featureBox.Setup(eventDetails!.features_LocID.ElementAtOrDefault(featureIndex) ?? "");
+            var featureBoxIndex = eventDetails?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
+            featureBox.SetActive(featureBoxIndex >= 0);
+            if (featureBoxIndex >= 0) featureBox.Setup(eventDetails!.features_LocID.ElementAtOrDefault(featureBoxIndex) ?? "");
         }
     }
 
@@ -198,16 +198,16 @@ public class EventsScreen : UIScreen
         if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.SetLocalisedText(team.teamName);
         race.SetActive(data != null && isTeamChosen && !queued);
         entered.SetActive(data != null && isTeamChosen && queued);
-        mEventOverview.SetActive(!entered.IsSwitchedOn);
-        backButtonInteractable = !entered.IsSwitchedOn;
-        if (race.IsSwitchedOn)
+        mEventOverview.SetActive(!entered.IsSelfActive);
+        backButtonInteractable = !entered.IsSelfActive;
+        if (race.IsSelfActive)
         {
             var stars = data!.GetEntryFeeInEventCurrency(Game.instance.userDataManager.HasRacedInEventToday());
             raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
             raceButton.ShowRaceEntryState(GameModes.Event);
         }
-        else if (entered.IsSwitchedOn) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
+        else if (entered.IsSelfActive) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
     }
 
     public void OnEnterRace()

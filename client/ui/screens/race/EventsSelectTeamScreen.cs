@@ -153,7 +153,7 @@ public class EventsSelectTeamEntry : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Heading(out teamName).Fill(24, 18, 200, 18).ShrinkToFit(14);
             row.Put("Car", out carImage).Right(12, 6, 160, 52);

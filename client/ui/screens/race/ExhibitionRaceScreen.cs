@@ -31,7 +31,7 @@ public class ExhibitionRaceScreen : UIScreen
     private static readonly int[] PrizeTablePlaces = [0, 1, 5, 10, 15];
 
     public CarShowcase stage;
-    public UIMainPurchaseButton raceButton;
+    public UIPrimaryPurchaseButton raceButton;
     public Label enterRaceTimer, maxReward;
     public Label[] brackets;
     public CalendarScreenEnteredRace enteredRace;
@@ -43,7 +43,7 @@ public class ExhibitionRaceScreen : UIScreen
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Exhibition;
+    public override bool hasNextRaceCountdown => Queue.queuedMode == GameModes.Exhibition;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
@@ -68,7 +68,7 @@ public class ExhibitionRaceScreen : UIScreen
             panel.Title(out enterRaceTimer).BottomLeft(24, 93, 200, 40);
             panel.Add(out raceButton).AlongBottom(56, 16, 16, 6);
         }).BottomRight(24, 24, PanelWidth, 472).On(Surface.Panel).GetNode(out mEntry);
-        page.Add(out EnteredExhibitionRace entry).BottomRight(24, 24, PanelWidth, 436).Hidden();
+        page.Add(out EnteredExhibitionRacePanel entry).BottomRight(24, 24, PanelWidth, 436).Hidden();
         enteredRace = entry;
         cancelButton = enteredRace.cancelButton;
     });
@@ -167,7 +167,7 @@ public class ExhibitionRaceScreen : UIScreen
 }
 
 /// <summary>The entered exhibition race. It has no image of its own, because the page already shows the player's car.</summary>
-public sealed class EnteredExhibitionRace : CalendarScreenEnteredRace
+public sealed class EnteredExhibitionRacePanel : CalendarScreenEnteredRace
 {
     protected override float ImageWidth => 0;
 }

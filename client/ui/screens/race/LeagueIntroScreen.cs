@@ -16,9 +16,9 @@ public class LeagueIntroScreen : UIScreen
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
         page.Ui.Put<ResultBackground>("Rays", out _).Fill().GetNode(out mBackground);
-        page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(340);
-        shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.82f), Theme.DarkestNavy.Alpha(0)));
+        page.Ui.Put<Graphic>("Shade", out var darkeningOverlay).AlongTop(340);
+        darkeningOverlay.CatchesTouches = false;
+        darkeningOverlay.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.82f), Theme.DarkestNavy.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(texts =>
         {
@@ -67,9 +67,9 @@ public class LeagueIntroScreen : UIScreen
         var currentChampionship = Game.instance.player.playerChampionshipData.currentChampionship;
         championship.Setup(currentChampionship);
         if (currentChampionship != null) classMedal.Color = MedalPalette.Colour(currentChampionship.Class);
-        var isInEndGame = Game.instance.playerRank.IsInEndGame();
-        careerObject.SetActive(!isInEndGame);
-        rankRow.SetActive(isInEndGame);
+        var isInTopTier = Game.instance.playerRank.IsInEndGame();
+        careerObject.SetActive(!isInTopTier);
+        rankRow.SetActive(isInTopTier);
         (mUpdate, mEndTime) = (true, Clock.Time + secondsTilClose);
     }
 

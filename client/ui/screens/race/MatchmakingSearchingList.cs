@@ -88,7 +88,7 @@ public class SearchingForPlayerWidget : UIElement
     public Label[] playerSlotNumberLabels;
     public Node takenSlotNode;
 
-    public bool isReady => takenSlotNode.IsSwitchedOn;
+    public bool isReady => takenSlotNode.IsSelfActive;
 
     protected override void Layout(UIBuilder ui)
     {

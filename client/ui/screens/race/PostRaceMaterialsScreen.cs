@@ -8,7 +8,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private const float SecondsBeforeFirstCard = 1, ScrollSeconds = .5f;
     private const int MaxVisibleCards = 3;
     private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, TopOfCentredCards = 180;
-    private static readonly float[] PauseSecondsByRarity = [.35f, .35f, .5f];
+    private static readonly float[] SecondsBetweenCardsByRarity = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
         [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
@@ -88,7 +88,7 @@ public class PostRaceMaterialsScreen : UIScreen
         }
         mEngineer.SetActive(Headquarters.IsOpen && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
-        materialContainer.Rect.PlaceAlongTop(CardHeight, mEngineer.IsSwitchedOn || vipInactiveObject.Parent!.IsSwitchedOn ? Top : TopOfCentredCards, Margin);
+        materialContainer.Rect.PlaceAlongTop(CardHeight, mEngineer.IsSelfActive || vipInactiveObject.Parent!.IsSelfActive ? Top : TopOfCentredCards, Margin);
         Run(Reveal());
 
         if (!Headquarters.IsOpen) return;
@@ -122,7 +122,7 @@ public class PostRaceMaterialsScreen : UIScreen
             card.SetActive(true);
             AudioManager.instance.screenTransition.Play();
             card.Setup(item.type, item.value, item.trait != 0, item.trait);
-            if (!mSkipAnimations) yield return Pause(PauseSecondsByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
+            if (!mSkipAnimations) yield return Pause(SecondsBetweenCardsByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
         }
         for (var i = shownCardCount; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
@@ -243,7 +243,7 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
     {
         var (game, type) = (Game.instance, (PartType)(material % (int)PartType.Count));
         var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
-        var cost = CarPartUtility.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && CarPartUtility.IsUnlocked(nextLevelData)
+        var cost = CarPartInfo.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && CarPartInfo.IsUnlocked(nextLevelData)
             ? nextLevelData.DevItemCost.ElementAtOrDefault(material) : 0;
         var amount = Math.Max(gainedAmount, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
         mDepartmentRow.SetActive(cost > 0);
@@ -257,8 +257,8 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
             ownedAmount.SetLocalisedText(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = ownedAmount.Text });
             return;
         }
-        departmentIcon.Name = CarPartUtility.IconOf(type);
-        departmentName.SetLocalisedText(CarPartUtility.NameOf(type));
+        departmentIcon.Name = CarPartInfo.IconOf(type);
+        departmentName.SetLocalisedText(CarPartInfo.NameOf(type));
         level.SetLocalisedText(Texts.Level, next + 1);
         if (amount < cost) neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
         else neededAmount.Text = "";

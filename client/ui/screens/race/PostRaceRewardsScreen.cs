@@ -44,7 +44,7 @@ public class PostRaceRewardsScreen : UIScreen
         var isTutorialChampionship = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTutorialChampionship);
         prizeMoneyWidget.Node.Rect.PlaceTopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
-        foreach (var modeContainer in gameModeContainer) modeContainer.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
+        foreach (var gameModePanel in gameModeContainer) gameModePanel.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
         standingWidget.ShowTeamWithOptionalPoints(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
@@ -87,7 +87,7 @@ public class PostRaceRewardsScreen : UIScreen
             List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
             if (traits.Count == 0) continue;
             GameUtility.ShuffleList(traits);
-            tweets.Add(new(TeamNews.GetTweetKindForTrait(traits[0].ID), driver, traits));
+            tweets.Add(new(TweetsAboutPlayerTeam.GetTweetTopicForTrait(traits[0].ID), driver, traits));
         }
         for (var i = 0; i < tweets.Count; i++)
         {

@@ -51,7 +51,7 @@ public class UICircuitDetailsWidget : UIElement
                     box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
-        }, 4, stretch: true).Height(24);
+        }, 4, hasFullHeightChildren: true).Height(24);
         return highlights;
     }
 

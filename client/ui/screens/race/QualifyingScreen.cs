@@ -98,7 +98,7 @@ public class QualifyingScreen : UIScreen
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
-        if (Game.instance.stateManager.currentState is IQualifyingGameState setup) ShowCars(setup.MapCars);
+        if (Game.instance.stateManager.currentState is IQualifyingGameState setup) ShowCars(setup.CarsOnMap);
     }
 
     private void ShowTeams()
@@ -212,7 +212,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
 
     public void DrawCarMarker(SKCanvas canvas)
     {
-        if (mVehicle == null || !Node.IsSwitchedOn) return;
+        if (mVehicle == null || !Node.IsSelfActive) return;
         canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2, Theme.Bone);
         canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f, TeamBadgesAndColours.GetTeamColours(mVehicle.team).carColor);
     }

@@ -10,7 +10,7 @@ public class UIShowDeckTeamEntry : UIElement
     private int mTeamID = -1;
     private bool mIsTeamEntry;
 
-    protected override void Layout(UIBuilder ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
@@ -26,7 +26,7 @@ public class UIShowDeckTeamEntry : UIElement
     public int teamID => mTeamID;
     public bool isTeamEntry => mIsTeamEntry;
 
-    public void Setup(RaceResultTeamEntry inResult, int inPosition, Action? inToggleAction)
+    public void Setup(RaceResultTeamEntry inResult, int inPosition, Action? onSelected)
     {
         toggle.Changed.Add(OnToggle);
         var team = inResult.team;
@@ -35,7 +35,7 @@ public class UIShowDeckTeamEntry : UIElement
         points.Text = $"{inResult.points}";
         teamColorSash.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
         teamLogo.Setup(team);
-        (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, inToggleAction);
+        (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, onSelected);
         playerHighlight.SetActive(mIsTeamEntry);
         rivalObject.SetActive(team.isRival);
     }
@@ -134,7 +134,7 @@ public class RaceCardBreakdownWidget : UIElement
             if (entry.toggle.On) SelectTeam(entry.teamID, false);
     }
 
-    public void SelectTeam(int inTeamID, bool isFirstSetup)
+    public void SelectTeam(int inTeamID, bool isInitialSelection)
     {
         if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } selectedResult) return;
         mPlayfabID = selectedResult.team.GetPlayfabID();

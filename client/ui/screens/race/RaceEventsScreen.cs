@@ -19,7 +19,7 @@ public class RaceEventsScreen : UIScreen
             row.Add(out exhibitionRace).Grow().GetNode(out exhibitionObject);
             row.Add(out tournamentRace).Grow();
             row.Add(out eventRace).Grow().GetNode(out eventObject);
-        }, 16, stretch: true).Fill(24, 88, 24, 24);
+        }, 16, hasFullHeightChildren: true).Fill(24, 88, 24, 24);
     });
 
     public override void Refresh()
@@ -28,7 +28,7 @@ public class RaceEventsScreen : UIScreen
         var title = Game.instance.titleDataManager;
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
-        if (eventObject.IsSwitchedOn) eventRace.Setup();
+        if (eventObject.IsSelfActive) eventRace.Setup();
         exhibitionRace.Refresh();
         tournamentRace.RefreshPanel();
     }
@@ -85,11 +85,11 @@ public class RaceEventsScreen : UIScreen
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         ChampionshipProgress.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
         if (ChampionshipProgress.raceIndex == TutorialManager.RACE_2) return false;
-        StartTutorial();
+        StartTutorialRace();
         return true;
     }
 
-    public static void StartTutorial()
+    public static void StartTutorialRace()
     {
         TutorialSessionState.DoPreLoad();
         App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing, EGameState.TutorialStartState);
@@ -153,7 +153,7 @@ public abstract class RaceKindCard : UIElement
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !_countdownAndPrizeBox.IsSwitchedOn) return;
+        if (!Game.IsActive() || !_countdownAndPrizeBox.IsSelfActive) return;
         var (countdownTitleText, left) = Countdown;
         countdownTitle.SetLocalisedText(countdownTitleText);
         GameUtility.FormatTimeSpan(left, countdownText);

@@ -81,10 +81,10 @@ public class RacePodiumScreen : UIScreen
             (UIBuilder row, Label number) = (null!, null!);
             factsColumn.Column(factColumn =>
             {
-                factColumn.Row(line =>
+                factColumn.Row(numberRow =>
                 {
-                    line.Heading(out number);
-                    row = line;
+                    numberRow.Heading(out number);
+                    row = numberRow;
                 }, 10).Height(26);
                 factColumn.Small(name).ShrinkToFit(11);
             }, 0).Height(46);
@@ -189,10 +189,10 @@ public class RacePodiumScreen : UIScreen
         placementText.Text = GameUtility.OrdinalString(best.racePosition);
         ShowRaceFacts(best);
         if (best.driverCard is not { } driver) return;
-        var photograph = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
-        driverPhoto.SetActive(photograph != null);
-        driverPortrait.SetActive(photograph == null);
-        driverPhoto.Sprite = photograph;
+        var fallbackPhoto = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
+        driverPhoto.SetActive(fallbackPhoto != null);
+        driverPortrait.SetActive(fallbackPhoto == null);
+        driverPhoto.Sprite = fallbackPhoto;
         driverPortrait.Look = DriverCardFactory.CreateCardData(driver).Portrait;
     }
 

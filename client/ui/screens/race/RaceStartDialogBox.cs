@@ -110,7 +110,7 @@ public class RaceStartDialogBox : UIDialogBox
 
     private void UpdateCountdown()
     {
-        if (!pwfTimerContainer.IsSwitchedOn || !Game.IsActive()) return;
+        if (!pwfTimerContainer.IsSelfActive || !Game.IsActive()) return;
         var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
         // Stops at the start of the race, because the clock then begins to count down to the next race.

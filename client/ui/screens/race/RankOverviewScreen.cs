@@ -20,7 +20,7 @@ public class RankOverviewScreen : UIScreen
     private readonly Node[] _columns = new Node[RankGroupCount];
     private readonly UIRankPrizes[] _prizePanels = new UIRankPrizes[RankGroupCount];
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStaggeredGridPage(page =>
     {
         screenName = Texts.Ranks;
         navBarSettings = new() { showContinueButton = false };

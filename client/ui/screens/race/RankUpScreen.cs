@@ -300,7 +300,7 @@ public class RankUpScreen : UIScreen
         var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
         var open = resultsWithNewTraits.Count;
         foreach (var result in resultsWithNewTraits)
-            Game.instance.tweetManager.SendTweet(ChooseSocialPostSubject(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+            Game.instance.tweetManager.SendTweet(GetTweetKindForNewTraits(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
             {
                 if (--open == 0) ContinueImpl();
             });
@@ -311,9 +311,9 @@ public class RankUpScreen : UIScreen
     /// Returns the kind of post that a driver writes about his new traits. If he
     /// is angry because he has the worse car, the post is always about his anger.
     /// </summary>
-    public static SourceEnum.Source ChooseSocialPostSubject(int[] added)
+    public static SourceEnum.Source GetTweetKindForNewTraits(int[] added)
     {
-        var tweetKinds = Array.ConvertAll(added, TeamNews.GetTweetKindForTrait);
+        var tweetKinds = Array.ConvertAll(added, TweetsAboutPlayerTeam.GetTweetTopicForTrait);
         return tweetKinds.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : tweetKinds is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 

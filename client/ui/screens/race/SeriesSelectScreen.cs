@@ -21,7 +21,7 @@ public class SeriesSelectScreen : UIScreen
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutStepSequencePage(page =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutStaggeredGridPage(page =>
     {
         screenName = Texts.CareerLadder;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -90,7 +90,7 @@ public class SeriesSelectScreenSeries : UIElement
     public UISeries series;
     public ChampionshipClassColumn[] championshipColumns;
     private readonly List<ChampionshipData> mChampionships = [];
-    private Label mUnlockedCardsLabel = null!;
+    private Label mUnlockedDriversAndStrategiesLabel = null!;
     private int mSeriesID;
 
     protected override void Layout(UIBuilder ui)
@@ -111,7 +111,7 @@ public class SeriesSelectScreenSeries : UIElement
                 texts.TextLine("·", TextColour.Faint);
                 texts.TextLine(out series.numberOfClasses);
             }, 6).AlongBottom(23, 187, 20, 12);
-            tier.TextLine(out mUnlockedCardsLabel).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
+            tier.TextLine(out mUnlockedDriversAndStrategiesLabel).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
             tier.Body(out series.otherUnlocksText).AlongBottom(46, 96, 20, 12);
             tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongBottom(48, 16, 16, 16);
             (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
@@ -126,8 +126,8 @@ public class SeriesSelectScreenSeries : UIElement
     {
         mSeriesID = series_id;
         series.Setup(series_data);
-        mUnlockedCardsLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
-        viewAllRewardsButton.SetActive(mUnlockedCardsLabel.Text.Length > 0);
+        mUnlockedDriversAndStrategiesLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        viewAllRewardsButton.SetActive(mUnlockedDriversAndStrategiesLabel.Text.Length > 0);
         var progress = Game.instance.player.playerChampionshipData;
         if (series_id != progress.currentSeriesID)
         {
@@ -254,9 +254,9 @@ public static class MedalPalette
     private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.FromHex("F2C14E"), Theme.FromHex("AEB6C8"), Theme.FromHex("C9853F")];
 
     /// <summary>The colour of black medals. It isn't darker, because black medals would then look like medals that aren't won yet.</summary>
-    private static readonly SkiaSharp.SKColor BlackMedalColour = Theme.FromHex("6E6673");
+    private static readonly SkiaSharp.SKColor LowestMedalColour = Theme.FromHex("6E6673");
 
-    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : BlackMedalColour;
+    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : LowestMedalColour;
 }
 
 /// <summary>Draws lines from the championships of one class to those of the next class.</summary>
@@ -363,8 +363,8 @@ public class SeriesItemButton : UIElement
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open || current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted;
-        var allowedCars = ChampionshipTexts.Filter(inChampionship);
-        var isCarMissing = allowedCars is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(allowedCars.vehiclesIDs[0]);
+        var carFilter = ChampionshipTexts.Filter(inChampionship);
+        var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);
         if (isCarMissing) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.GetTextOrKey(ChampionshipTexts.GetCarTypeLocID(inChampionship)));
 
@@ -393,7 +393,7 @@ public class SeriesItemButton : UIElement
     /// <summary>Shows the championship as locked for a moment, so that the player sees it being unlocked.</summary>
     public void PrepareForUnlock()
     {
-        mIsWaitingForUnlockAnimation = joinObjects[0].IsSwitchedOn;
+        mIsWaitingForUnlockAnimation = joinObjects[0].IsSelfActive;
         if (!mIsWaitingForUnlockAnimation) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);

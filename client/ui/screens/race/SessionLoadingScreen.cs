@@ -52,10 +52,10 @@ public class SessionLoadingScreen : UIScreen
             }, 8).Pad(24).FitToContent().On(Surface.Panel);
         }, 16).FitToContent().Right(24, 88, 352, 400);
         page.ProgressBar(out title, out progress).GetNode(out loadingContainer);
-        page.Ui.Row(waitingRow =>
+        page.Ui.Row(waitingForPlayersRow =>
         {
-            waitingRow.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).GetNode(out loadingIcon);
-            waitingRow.TextLine(out waitingForPlayersTimer, "", TextColour.Bone);
+            waitingForPlayersRow.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).GetNode(out loadingIcon);
+            waitingForPlayersRow.TextLine(out waitingForPlayersTimer, "", TextColour.Bone);
         }).BottomLeft(24, 60, 800, 40).GetNode(out waitingForPlayersContainer);
     });
 
@@ -109,16 +109,16 @@ public class SessionLoadingScreen : UIScreen
         exhibitionMode.SetActive(mode == GameModes.Exhibition);
         playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
-        if (pwfFriendsGrid.Node.IsSwitchedOn) pwfFriendsGrid.Setup();
+        if (pwfFriendsGrid.Node.IsSelfActive) pwfFriendsGrid.Setup();
         // Makes the car smaller if the list of friends is shown next to it.
-        if (pwfFriendsGrid.Node.IsSwitchedOn) carImage.Node.Rect.PlaceBottomRight(50, 36, 300, 300);
+        if (pwfFriendsGrid.Node.IsSelfActive) carImage.Node.Rect.PlaceBottomRight(50, 36, 300, 300);
         else carImage.Node.Rect.PlaceBottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);
         if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);
         title.SetLocalisedText(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
-        if (championshipMode.IsSwitchedOn) ShowChampionshipProgress(Championship!);
+        if (championshipMode.IsSelfActive) ShowChampionshipProgress(Championship!);
         ShowCircuit();
         SetState(State.Loading);
         UpdateStates(true);
@@ -132,10 +132,10 @@ public class SessionLoadingScreen : UIScreen
         var progress = Game.instance.player.playerChampionshipData;
         // Hides the player's best result in this race if he is in the top tier, because its circuits change every day, and
         // his rank is more important there.
-        var isInEndGame = Game.instance.playerRank.IsInEndGame();
+        var isInTopTier = Game.instance.playerRank.IsInEndGame();
         var hasResultForCurrentRace = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
-        RacedObject.SetActive(hasResultForCurrentRace && !isInEndGame);
-        NotRacedObject.SetActive(!hasResultForCurrentRace && !isInEndGame);
+        RacedObject.SetActive(hasResultForCurrentRace && !isInTopTier);
+        NotRacedObject.SetActive(!hasResultForCurrentRace && !isInTopTier);
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
         currentPointsLabel.Text = $"{progress.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }

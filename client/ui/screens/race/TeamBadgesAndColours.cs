@@ -37,7 +37,7 @@ public static class TeamBadgesAndColours
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
     /// <summary>Returns the colours of the team with this name.</summary>
-    public static TeamColor GetColoursByTeamName(string name) => TeamColours.instance.teamColours[Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
+    public static TeamColor GetColoursByTeamName(string name) => TeamColours.instance.teamColours[Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var builtInTeamIndex ? builtInTeamIndex : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
     /// Chooses colours for the team with this name: the usual ones or, if another team in the

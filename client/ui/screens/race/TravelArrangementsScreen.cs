@@ -6,7 +6,7 @@ public class TravelArrangementsScreen : UIScreen
     public UIHomeScreenCircuitDetails circuitDetails;
     public Node exhibitionMode, playWithFriendsMode, eventMode, wmcMode, NotRacedObject, RacedObject;
     public UITravelArrangementsDriverWidget[] travelArrangementsWidget;
-    public UIMainPurchaseButton raceButton;
+    public UIPrimaryPurchaseButton raceButton;
     public Label points;
     public Label[] maxPoints;
     public ValueBar pointsSlider;
@@ -86,7 +86,7 @@ public class TravelArrangementsScreen : UIScreen
     {
         if (ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
-            RaceEventsScreen.StartTutorial();
+            RaceEventsScreen.StartTutorialRace();
             return;
         }
         ChampionshipProgress.GoRacing();
@@ -234,7 +234,7 @@ public class TravelArrangeCardSlot : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, _ => { }).Fill();
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, _ => { }).Fill();
         toggle.Changed.AddPermanent(OnChecked);
     }
 

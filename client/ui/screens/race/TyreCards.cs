@@ -5,7 +5,7 @@ public class UITyreEntryFrontend : UIElement
     /// How many seconds a car may lose over the whole race by starting on this compound instead of the
     /// best one. If it loses more, the compound may be marked as unsuitable for the weather.
     /// </summary>
-    private const float MaxRaceSecondsLostBySuitableTyre = 5;
+    private const float MaxSecondsLostOnSuitableTyre = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreIcon tyreRenderColor;
@@ -30,9 +30,9 @@ public class UITyreEntryFrontend : UIElement
             column.Row(name =>
             {
                 name.Title(out tyreSetName);
-                name.Icon("upgrade", 22, TextColour.Good).GetNode(out var boostIcon);
+                name.Icon("upgrade", 22, TextColour.Good).GetNode(out var speedBoostIcon);
                 name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).FitToContent(true, false).GetNode(out var warning);
-                (warningObject, statBoost) = ([warning], [boostIcon]);
+                (warningObject, statBoost) = ([warning], [speedBoostIcon]);
             }, 12).Height(40);
             column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
             column.Row(row =>
@@ -91,10 +91,10 @@ public class UITyreEntryFrontend : UIElement
 
     /// <summary>
     /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
-    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxRaceSecondsLostBySuitableTyre"/>.
+    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxSecondsLostOnSuitableTyre"/>.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxRaceSecondsLostBySuitableTyre;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxSecondsLostOnSuitableTyre;
 
     public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
@@ -106,7 +106,7 @@ public class UITyreEntryFrontend : UIElement
         var speed = GetSpeedSegmentCount(mCompound);
         (speedSlider.FilledCount, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.SetLocalisedText(Texts.OfSeven, speed);
-        if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, TrackWaterPercentage, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(mCompound)));
+        if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, TrackWaterPercentage, TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(mCompound)));
         recommendedWaterLevelText.Color = IsWeatherAppropriate(mTyrePlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
@@ -127,7 +127,7 @@ public class UITyreEntryFrontend : UIElement
 
     private static int TrackWaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string GetLapRangeText(int car, Compound compound) => RaceHudValues.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
+    public static string GetLapRangeText(int car, Compound compound) => RaceHudUtility.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
 }
 
 /// <summary>A toggle to choose a tyre compound.</summary>
@@ -155,7 +155,7 @@ public class UIDeckSelectTyreToggle : UIElement
         compound = inCompound;
         var isSlick = TyreSet.GetTread(inCompound) == Tread.Slick;
         var lapRange = UITyreEntryFrontend.GetLapRangeText(inCarIndex, inCompound);
-        var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(inCompound)));
+        var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyCardTyreBoosts(inCarIndex, inCompound);
@@ -184,7 +184,7 @@ public class UITyreScreenSelectionWidget : UIElement
     private Compound mSelectedTyre;
     private bool mIsClosing;
 
-    public bool isOpen => Node.IsSwitchedOn && !mIsClosing;
+    public bool isOpen => Node.IsSelfActive && !mIsClosing;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -199,7 +199,7 @@ public class UITyreScreenSelectionWidget : UIElement
         {
             tyreEntryGroup = row.Node.Add<ToggleGroup>();
             tyres = row.AddMany<UIDeckSelectTyreToggle>(TyreOptionsInDisplayOrder.Length);
-        }, 16, stretch: true).AlongBottom(176, 8);
+        }, 16, hasFullHeightChildren: true).AlongBottom(176, 8);
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
@@ -249,7 +249,7 @@ public class UITyreScreenSelectionWidget : UIElement
     public void OnTyreSelectionToggled()
     {
         if (mIsClosing) return;
-        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.IsSwitchedOn) is { } selectedTyre) mSelectedTyre = selectedTyre.compound;
+        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.IsSelfActive) is { } selectedTyre) mSelectedTyre = selectedTyre.compound;
         StartClose();
     }
 
@@ -268,7 +268,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void ForceClose()
     {
-        if (Node.IsSwitchedOn) StartClose();
+        if (Node.IsSelfActive) StartClose();
     }
 
     public void ActuallyClose() => this.SetActive(false);

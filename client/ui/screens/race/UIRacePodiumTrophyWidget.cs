@@ -15,7 +15,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         HorizonColor = new(.62f, .4f, .3f),
         ZenithColor = new(.3f, .3f, .46f),
         GroundColor = new(.12f, .08f, .1f),
-        IsStudio = false,
+        IsPhotoStudio = false,
     };
 
     public Node trophyPosition;

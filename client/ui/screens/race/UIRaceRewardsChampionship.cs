@@ -77,11 +77,11 @@ public class UIRaceRewardsChampionship : UIElement
         promoted.SetActive(false);
         championshipWidget.promotionLabel.SetActive(true);
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.CreateRewardsFromStandings();
-        var isInEndGame = Game.instance.playerRank.IsInEndGame();
+        var isInTopTier = Game.instance.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship, where points don't lead to a promotion.
-        careerObject.SetActive(!isInEndGame && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
-        endGamePanel.SetActive(isInEndGame);
-        if (isInEndGame) ShowTopTierRankProgress(rewards);
+        careerObject.SetActive(!isInTopTier && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
+        endGamePanel.SetActive(isInTopTier);
+        if (isInTopTier) ShowTopTierRankProgress(rewards);
         else SetupChampionship(rewards);
         Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
@@ -93,8 +93,8 @@ public class UIRaceRewardsChampionship : UIElement
         // the required points, but a new rank only with more points than that.
         var requiredPoints = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
         promoted.SetActive(mPreviousPoints < requiredPoints && mPreviousPoints + mPointsToAdd >= requiredPoints);
-        championshipWidget.promotionLabel.SetActive(!promoted.IsSwitchedOn);
-        if (promoted.IsSwitchedOn) AudioManager.instance.rewardingJingle.Play();
+        championshipWidget.promotionLabel.SetActive(!promoted.IsSelfActive);
+        if (promoted.IsSelfActive) AudioManager.instance.rewardingJingle.Play();
     }
 
     private void SetupChampionship(RewardsResult rewards)

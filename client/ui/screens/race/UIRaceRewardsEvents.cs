@@ -19,7 +19,7 @@ public class UIRaceRewardsMastersTournament : UIElement
         {
             results = row.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
             foreach (var day in results) new PlacedElement(day.Node).Grow();
-        }, 16, stretch: true).Fill(24, 58, 24, 24);
+        }, 16, hasFullHeightChildren: true).Fill(24, 58, 24, 24);
     }
 
     protected override void OnActivate()

@@ -8,7 +8,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     private const float HeaderHeight = 88, LineHeight = 70;
 
     /// <summary>The height that this panel needs for the lines that it shows after the current race.</summary>
-    public float NeededHeight => HeaderHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSwitchedOn));
+    public float NeededHeight => HeaderHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSelfActive));
 
     protected override void Layout(UIBuilder ui)
     {

@@ -2,7 +2,7 @@
 public class UISponsorObjectiveEntry : UIElement
 {
     public Label sponsorObjective;
-    public SponsorBoard sponsorLogo;
+    public AdvertisingBoard sponsorLogo;
     public Node emptySlot, filledSlot;
 
     public int target { get; private set; }

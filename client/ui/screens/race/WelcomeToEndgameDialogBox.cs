@@ -16,7 +16,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             copper1 = Rank(ranksRow, GameEnums.RankGroup.Copper, 3);
             bronze3 = Rank(ranksRow, GameEnums.RankGroup.Bronze, 1);
             bronze2 = Rank(ranksRow, GameEnums.RankGroup.Bronze, 2);
-        }, 8, stretch: true).Height(148);
+        }, 8, hasFullHeightChildren: true).Height(148);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).GetFirstButton()];

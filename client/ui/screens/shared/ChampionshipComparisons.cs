@@ -34,7 +34,7 @@ public abstract class UIChampionshipStatComparision : UIElement
     protected abstract string Sign { get; }
     protected abstract StatRangeWithinChampionship Range { get; }
     protected abstract UIScreenType ScreenToImproveStat { get; }
-    protected virtual int ButtonUnlockTier => 0;
+    protected virtual int MinTierToImproveStat => 0;
 
     protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
 
@@ -65,7 +65,7 @@ public abstract class UIChampionshipStatComparision : UIElement
     {
         Init();
         Display();
-        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= ButtonUnlockTier;
+        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= MinTierToImproveStat;
     }
 
     /// <summary>Calculates the lowest, highest and average value again if the player has moved to another championship.</summary>
@@ -96,7 +96,7 @@ public abstract class UIChampionshipStatComparision : UIElement
     /// <summary>Returns a number as text, in the colour that shows how good this value is.</summary>
     protected string GetColouredText(int number) => $"<color=#{(uint)GetValueColour(number) & 0xFFFFFF:X6}>{number}</color>";
 
-    protected virtual SkiaSharp.SKColor GetValueColour(int number) => LevelColours.GetSkillColour(number);
+    protected virtual SkiaSharp.SKColor GetValueColour(int number) => RatingColours.GetSkillColour(number);
 
     public static ComparisonResult GetComparisonResult(float level) => level switch
     {
@@ -126,7 +126,7 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
         if (HasChampionshipChanged()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
     }
 
-    protected override SkiaSharp.SKColor GetValueColour(int number) => LevelColours.GetLevelColour((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
+    protected override SkiaSharp.SKColor GetValueColour(int number) => RatingColours.GetLevelColour((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
 
     protected override void Display()
     {
@@ -158,7 +158,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override string Sign => "building";
     protected override StatRangeWithinChampionship Range => Services.Current.ChampionshipStaffStrengthRange;
     protected override UIScreenType ScreenToImproveStat => UIScreenType.HireStaffScreen;
-    protected override int ButtonUnlockTier => Headquarters.StaffUnlockTier;
+    protected override int MinTierToImproveStat => Headquarters.StaffUnlockTier;
 
     protected override void Init()
     {

@@ -37,12 +37,12 @@ public class UIChampionship : Component
         GameUtility.SetOptionalText(raceFee, ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true));
 
-        var isInEndGame = game.playerRank.IsInEndGame();
+        var isInTopTier = game.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship,
         // because that ends after its races, not at a number of points.
-        GameUtility.SetActive(careerProgressionObject, !isInEndGame && !championship.IsTutorialChampionship());
-        GameUtility.SetActive(rankProgressNodes, isInEndGame);
-        if (isInEndGame) ShowRank(game.playerRank);
+        GameUtility.SetActive(careerProgressionObject, !isInTopTier && !championship.IsTutorialChampionship());
+        GameUtility.SetActive(rankProgressNodes, isInTopTier);
+        if (isInTopTier) ShowRank(game.playerRank);
         else SetupPoints(ChampionshipProgress.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipTexts.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);

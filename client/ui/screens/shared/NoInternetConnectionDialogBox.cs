@@ -34,7 +34,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     public void Show()
     {
-        var isBackendInOtherProcess = Services.Current.Backend is SharedBackendClient;
+        var isBackendInOtherProcess = Services.Current.Backend is BackendInOtherProcess;
         _reasonLabel.SetLocalisedText(isBackendInOtherProcess ? Texts.NeighbourGone : Texts.ConnectionAwaited);
         quitButton.Node.Parent!.SetActive(isBackendInOtherProcess);
         Open();

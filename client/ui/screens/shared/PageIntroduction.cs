@@ -12,9 +12,9 @@ public abstract class PageIntroduction : FullScreenTooltip
     protected void LayoutIntroduction(UIBuilder ui, int number, Action<UIBuilder> layoutIcon, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
-        ui.Put<Graphic>("Scrim", out var scrim).Fill();
-        scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DialogBackdropColour);
-        List<Node> lineNodes = [];
+        ui.Put<Graphic>("Scrim", out var backdrop).Fill();
+        backdrop.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DialogBackdropColour);
+        List<Node> textLineNodes = [];
         ui.Column(texts =>
         {
             texts.Row(layoutIcon).Height(40);
@@ -23,7 +23,7 @@ public abstract class PageIntroduction : FullScreenTooltip
             else
             {
                 texts.ScrollableColumn(out var view, LayoutTextLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
-                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
+                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. textLineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
             }
             texts.Space(4);
             texts.Box(footer => footer.MainButton(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Height(56);
@@ -34,8 +34,8 @@ public abstract class PageIntroduction : FullScreenTooltip
         {
             node.Rect.Opacity = Math.Min(1, t * 8);
             // Only the lines that are visible at first fade in. Later lines are fully visible as soon as the list scrolls to them.
-            var first = Math.Min(lineNodes.Count, MaxVisibleLines);
-            for (var i = 0; i < first; i++) lineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
+            var first = Math.Min(textLineNodes.Count, MaxVisibleLines);
+            for (var i = 0; i < first; i++) textLineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
         animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
@@ -48,7 +48,7 @@ public abstract class PageIntroduction : FullScreenTooltip
                     line.Icon(icon, 24, TextColour.Soft);
                     line.Body(text, TextColour.Bone).Grow();
                 }, 16).Height(LineHeight).GetNode(out var row);
-                lineNodes.Add(row);
+                textLineNodes.Add(row);
             }
         }
     }

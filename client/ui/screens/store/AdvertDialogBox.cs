@@ -3,29 +3,29 @@ using Career;
 /// <summary>Shows a sponsor's advert. The player can close it at any time, but only gets a reward if he watches it to the end.</summary>
 public class AdvertDialogBox : UIDialogBox
 {
-    public SponsorBoard board;
+    public AdvertisingBoard board;
     public Label sponsorText, time;
-    public Button sponsorBoardButton;
+    public Button advertisingBoardButton;
 
     private Action? mOnClick;
-    private Action<bool>? mOnClosed;
+    private Action<bool>? mReportWatchedToEnd;
     private double mEndTime;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(760, 480, dialog =>
     {
-        dialog.Panel.ClickableBox(out sponsorBoardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
+        dialog.Panel.ClickableBox(out advertisingBoardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
         dialog.Panel.Text(out sponsorText, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);
         dialog.Panel.Text(out time, "", TextStyles.SlantedNameLarge, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
         sponsorText.Wrap = true;
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        sponsorBoardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
+        advertisingBoardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
     });
 
     /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
     public void Show(SponsorAdvert card, Action onClick, Action<bool> onClosed)
     {
-        (mOnClick, mOnClosed, mEndTime) = (onClick, onClosed, Clock.RealTime + card.seconds);
+        (mOnClick, mReportWatchedToEnd, mEndTime) = (onClick, onClosed, Clock.RealTime + card.seconds);
         board.SponsorIndex = card.sponsor;
         sponsorText.Text = Localisation.Format(Texts.SponsorCardInfo, CircuitTexturePainter.Sponsor(card.sponsor));
         ShowTimeLeft();
@@ -39,7 +39,7 @@ public class AdvertDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mOnClosed == null) return;
+        if (mReportWatchedToEnd == null) return;
         ShowTimeLeft();
         if (HasAdvertEnded) OnBackButton();
     }
@@ -50,8 +50,8 @@ public class AdvertDialogBox : UIDialogBox
     protected override void OnDeactivate()
     {
         base.OnDeactivate();
-        var (hasWatched, onClosed) = (HasAdvertEnded, mOnClosed);
-        (mOnClick, mOnClosed) = (null, null);
+        var (hasWatched, onClosed) = (HasAdvertEnded, mReportWatchedToEnd);
+        (mOnClick, mReportWatchedToEnd) = (null, null);
         onClosed?.Invoke(hasWatched);
     }
 }

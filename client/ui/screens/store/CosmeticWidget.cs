@@ -84,7 +84,7 @@ public class CosmeticWidget : UIElement
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, engineImage.Node], mIsEngineColour);
         // Sets the name that the player sees when he confirms the purchase. For a motto, this name includes the motto's text.
-        var offerName = mottoText.Node.IsSwitchedOn ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
+        var offerName = mottoText.Node.IsSelfActive ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchaseAction(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
@@ -105,7 +105,7 @@ public class CosmeticWidget : UIElement
         // Locks engine colours until the player reaches the top tier, because teams only build their own engine there.
         lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
         unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
-        purchaseButton.SetActive(!IsOwned && !lockedObject.IsSwitchedOn);
+        purchaseButton.SetActive(!IsOwned && !lockedObject.IsSelfActive);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 

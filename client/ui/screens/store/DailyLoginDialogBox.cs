@@ -74,7 +74,7 @@ public class DailyLoginDialogBox : UIDialogBox
                 DailyLoginAdRewardState.Complete => RewardState.Claimed,
                 DailyLoginAdRewardState.Locked => RewardState.Locked,
                 _ => RewardState.NotReached,
-            }, state == DailyLoginAdRewardState.Active ? () => OnWatchButton(cell) : null);
+            }, state == DailyLoginAdRewardState.Active ? () => OnWatchAdvertButton(cell) : null);
         }
     }
 
@@ -86,7 +86,7 @@ public class DailyLoginDialogBox : UIDialogBox
         _ => RewardState.NotReached,
     };
 
-    private void OnWatchButton(RewardCell cell)
+    private void OnWatchAdvertButton(RewardCell cell)
     {
         cell.button.Interactable = false;
         DailyRewardsManager.WatchAdvertAndClaimReward(payout =>
@@ -123,7 +123,7 @@ public class DailyLoginDialogBox : UIDialogBox
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {
-    private const float NarrowWidth = 110, WidthAfterCollecting = 141, Last = 146, TodayWidth = 296, Low = 184, MediumHeight = 224, High = 272;
+    private const float WidthBeforeCollecting = 110, WidthAfterCollecting = 141, LastDayWidth = 146, TodayWidth = 296, OtherDayHeight = 184, LastDayHeight = 224, TodayHeight = 272;
 
     public Label dayLabel, todayLabel;
     public RewardCell reward;
@@ -148,7 +148,7 @@ public class DailyLoginDayEntry : UIElement
     public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysRewardReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
-        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysRewardReady ? NarrowWidth : WidthAfterCollecting, Low);
+        Node.Rect.Size = now ? new(TodayWidth, TodayHeight) : day == DailyLoginDialogBox.Days - 1 ? new(LastDayWidth, LastDayHeight) : new(isTodaysRewardReady ? WidthBeforeCollecting : WidthAfterCollecting, OtherDayHeight);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.SoftTextColour, TextStyles.NameSmall);
@@ -179,7 +179,7 @@ public sealed class DailyRewardGraphic : CachedGraphic
         canvas.Scale(1.15f);
         PrizeArt.Floor(canvas, 76);
         if (Reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, 3);
-        else PrizeArt.Tokens(canvas, Reward.Sign, Reward.Colour, Reward.Amount);
+        else PrizeArt.DrawPrizeIcons(canvas, Reward.Sign, Reward.Colour, Reward.Amount);
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
     }

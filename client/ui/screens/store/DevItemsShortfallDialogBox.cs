@@ -6,7 +6,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     public Label descriptionText, tokens;
     public Node[] devItemObjects;
     public Label[] devItems;
-    public UIMainPurchaseButton purchaseButton;
+    public UIPrimaryPurchaseButton purchaseButton;
     private Action? mAction;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
@@ -42,11 +42,11 @@ public class DevItemsShortfallDialogBox : UIDialogBox
             devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]}\n{UIPurchaseButton.Short(missingAmount)}";
         }
         for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
-        var tokenPrice = (int)MathF.Round(price, MidpointRounding.ToEven);
-        tokens.Text = $"{UIConstants.TOKEN_ICON} {tokenPrice:N0}";
-        descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, tokenPrice);
+        var priceInTokens = (int)MathF.Round(price, MidpointRounding.ToEven);
+        tokens.Text = $"{UIConstants.TOKEN_ICON} {priceInTokens:N0}";
+        descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, priceInTokens);
         var whole = new Transaction(cost, false) { developmentItems = owned, title = Texts.Buy, itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title };
-        whole.tokens += tokenPrice;
+        whole.tokens += priceInTokens;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);
         Input.FocusedControl = purchaseButton.button;

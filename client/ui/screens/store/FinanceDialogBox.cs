@@ -8,12 +8,12 @@ public static class TransactionColumns
     public const float Money = 128, WideColumnWidth = 104, NarrowColumnWidth = 58;
     public const int MaterialTypeCount = (int)DevelopmentItem.Type.Count;
 
-    public static void ShowAmount(Label? label, int amount, string icon, bool isCredit, bool money = false)
+    public static void ShowAmount(Label? label, int amount, string icon, bool isIncome, bool money = false)
     {
         if (label == null) return;
         label.SetActive(amount != 0);
         amount = Math.Abs(amount);
-        label.Text = $"{icon} {(isCredit ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
+        label.Text = $"{icon} {(isIncome ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
     }
 }
 
@@ -49,16 +49,16 @@ public class UITransactionEntry : UIElement
 
     public void Setup(Transaction transaction)
     {
-        var isCredit = transaction.transactionType == Transaction.Type.Credit;
+        var isIncome = transaction.transactionType == Transaction.Type.Credit;
         title.SetLocalisedText(transaction.itemName.Length > 0 ? transaction.itemName : transaction.title);
-        TransactionColumns.ShowAmount(money, transaction.money, UIConstants.CASH_ICON, isCredit, true);
-        TransactionColumns.ShowAmount(tokens, transaction.tokens, UIConstants.TOKEN_ICON, isCredit);
-        TransactionColumns.ShowAmount(staff, transaction.staff, UIConstants.STAFF_ICON, isCredit);
-        TransactionColumns.ShowAmount(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON, isCredit);
-        TransactionColumns.ShowAmount(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, isCredit);
+        TransactionColumns.ShowAmount(money, transaction.money, UIConstants.CASH_ICON, isIncome, true);
+        TransactionColumns.ShowAmount(tokens, transaction.tokens, UIConstants.TOKEN_ICON, isIncome);
+        TransactionColumns.ShowAmount(staff, transaction.staff, UIConstants.STAFF_ICON, isIncome);
+        TransactionColumns.ShowAmount(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON, isIncome);
+        TransactionColumns.ShowAmount(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, isIncome);
         var next = 0;
         foreach (var count in transaction.developmentItems ?? [])
-            if (count > 0) developmentItems[next++].Text = $"{(isCredit ? "+" : "")}{count}";
+            if (count > 0) developmentItems[next++].Text = $"{(isIncome ? "+" : "")}{count}";
     }
 
     public void ShowStandardTransaction() => ShowCustomTransaction(true, true, true, false, []);
@@ -207,7 +207,7 @@ public class FinanceDialogBox : UIDialogBox
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
         // The dialog grows with its columns, because research for an engine can cost all nine materials.
-        var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.IsSwitchedOn);
+        var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.IsSelfActive);
         mPanel.Rect.Width = Math.Max(MinWidth, NameWidth + wideColumnCount * (TransactionColumns.WideColumnWidth + 8) + next * (TransactionColumns.NarrowColumnWidth + 8));
     }
 

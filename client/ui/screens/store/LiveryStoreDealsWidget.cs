@@ -9,7 +9,7 @@ public class LiveryStoreDealsWidget : UIElement
     public UITextCountdown countdown;
     private int mLastViewedDayIndex = -1;
 
-    private static int CurrentDayIndex => Game.instance.titleDataManager.GetDailyIndex();
+    private static int ServerDayIndex => Game.instance.titleDataManager.GetDailyIndex();
 
     protected override void Layout(UIBuilder ui)
     {
@@ -39,7 +39,7 @@ public class LiveryStoreDealsWidget : UIElement
     private void ShowNotification()
     {
         var liveryCount = StoreItemAvailability.GetTodaysLiveries().Count;
-        notificationText.SetLocalisedText(mLastViewedDayIndex != CurrentDayIndex && liveryCount > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, liveryCount);
+        notificationText.SetLocalisedText(mLastViewedDayIndex != ServerDayIndex && liveryCount > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, liveryCount);
     }
 
     /// <summary>Updates the button when a new day begins, because the shop then sells other liveries.</summary>

@@ -11,7 +11,7 @@ public class LiveryStoreScreen : UIScreen
     public ScrollView scrollRect;
     public Label storeTimer, availabilityLabel;
     public LiveryPreview liveryPreview;
-    public UIMainPurchaseButton buyButton;
+    public UIPrimaryPurchaseButton buyButton;
     public Button wearButton;
 
     private ComponentFactory<LiveryStoreWidget> mTemplate = null!;
@@ -53,7 +53,7 @@ public class LiveryStoreScreen : UIScreen
         liveryPreview.Prepare(this);
         wearButton.Clicked.Add(() =>
         {
-            if (mSelected is { } card) LiveryPreview.UseLivery(card.livery, UIManager.instance.RefreshCurrentPage);
+            if (mSelected is { } card) LiveryPreview.EquipLivery(card.livery, UIManager.instance.RefreshCurrentPage);
         });
     }
 

@@ -15,7 +15,7 @@ public class LiveryStoreWidget : UIElement
     private Action<LiveryStoreWidget>? mOnSelect;
     private Action? mOnBought;
     private Node mCard = null!;
-    private PanelGradientBackground mSky = null!;
+    private PanelGradientBackground mGradientBackground = null!;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
     public State state { get; private set; }
@@ -23,10 +23,10 @@ public class LiveryStoreWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(156, 132);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, choiceBox => choiceBox.Box(card =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, choiceBox => choiceBox.Box(card =>
         {
-            card.Put("Sky", out mSky).Fill(2, 2, 2, 0).Hidden();
-            (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (PanelGradientKind.Dusk, true, .6f, 110);
+            card.Put("Sky", out mGradientBackground).Fill(2, 2, 2, 0).Hidden();
+            (mGradientBackground.Kind, mGradientBackground.Head, mGradientBackground.SunY, mGradientBackground.FadeHeight) = (PanelGradientKind.Dusk, true, .6f, 110);
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
@@ -55,11 +55,11 @@ public class LiveryStoreWidget : UIElement
 
     /// <summary>Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.</summary>
     /// <param name="onBought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
-    public void SetupForTournament(LiveryPropertiesEntry inLivery, Action onBought)
+    public void SetupForTournamentShop(LiveryPropertiesEntry inLivery, Action onBought)
     {
         mOnBought = onBought;
         toggle.Interactable = false;
-        mSky.SetActive(true);
+        mGradientBackground.SetActive(true);
         Fill(inLivery, false);
         purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, itemName = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
         {

@@ -89,7 +89,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         mPanel.Rect.Height = Height + (hasAdverts ? AdsHeight : 0);
         mDialogContent.Rect.Fill(0, 0, 0, hasAdverts ? AdsHeight : 0);
         resetContainer.SetActive(AdvertRewards.IsResetting());
-        resetLabel.Set(AdvertRewards.GetResetTime(), UITextCountdown.TextUpdateRate.Seconds);
+        resetLabel.Set(AdvertRewards.GetNextRewardResetTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 
     private void OnWatchButton(RewardCell card)
@@ -123,7 +123,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (timerObject.IsSwitchedOn && !Free.IsInCooldown() || resetContainer.Active && !AdvertRewards.IsResetting()) Setup();
+        if (timerObject.IsSelfActive && !Free.IsInCooldown() || resetContainer.Active && !AdvertRewards.IsResetting()) Setup();
     }
 
     public override void OnContinueButton()

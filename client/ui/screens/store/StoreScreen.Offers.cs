@@ -116,7 +116,7 @@ public partial class StoreScreen
         {
             Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),
             Icon = rewardLook?.Sign ?? "clock", Colour = rewardLook?.Colour ?? Theme.Bone, Contents = rewardLook == null ? [] : [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)],
-            ButtonText = Texts.HaveALook, EndTime = next == null ? cards.GetResetTime() : null, Closed = !cards.CanWatchAdvert(), OnPress = RetentionRewardsDialogBox.WatchNextAdvert,
+            ButtonText = Texts.HaveALook, EndTime = next == null ? cards.GetNextRewardResetTime() : null, Closed = !cards.CanWatchAdvert(), OnPress = RetentionRewardsDialogBox.WatchNextAdvert,
         };
     }
 }

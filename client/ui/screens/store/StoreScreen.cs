@@ -177,7 +177,7 @@ public partial class StoreScreen : UIScreen
     /// <summary>Returns the offers of a tab, segment by segment.</summary>
     private List<StoreOffer> GetOffers(StoreSection section) =>
     [
-        .. Game.instance.titleDataManager.balanceDataTable.StorePageSegmentOrder.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
+        .. Game.instance.titleDataManager.balanceDataTable.StoreSegmentsInDisplayOrder.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
             .SelectMany(GetOffers),
     ];
 }

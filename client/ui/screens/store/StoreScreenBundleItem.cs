@@ -67,7 +67,7 @@ public class StoreScreenBundleItem : StoreOffer
         for (var kind = 0; kind < materials.Length; kind++)
             if (materials[kind] is > 0 and var count)
             {
-                AddReward(RewardLooks.GetMaterialLook(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
+                AddReward(RewardLooks.GetUpgradeMaterialLook(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
                 ShouldShowGoodsInCrate = true;
             }
         foreach (var card in bundle.items ?? [])

@@ -5,7 +5,7 @@ public sealed class StoreScreenDevItem : StoreOffer
 {
     private StoreScreenDevItem(int kind, int amount)
     {
-        var (title, rewardLook) = (Game.instance.titleDataManager, RewardLooks.GetMaterialLook(kind, amount));
+        var (title, rewardLook) = (Game.instance.titleDataManager, RewardLooks.GetUpgradeMaterialLook(kind, amount));
         var priceFactor = title.balanceDataTable.materialPercentageDiscount;
         (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
         (Icon, Colour, ShouldShowGoodsInCrate, Contents) = (rewardLook.Sign, rewardLook.Colour, true, [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)]);

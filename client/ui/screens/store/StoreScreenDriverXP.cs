@@ -5,15 +5,15 @@ public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
-        var careerContent = Game.instance.titleDataManager.careerBalancingTables;
-        Closed = !DriverRules.IsMoreExperienceUseful(careerContent, driver.itemId, driver.state);
+        var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
+        Closed = !DriverCareerRules.IsMoreExperienceUseful(balancingTables, driver.itemId, driver.state);
         (Title, Driver, Icon, Colour) = (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
         if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);
         else
         {
             // A driver who already has the experience for all remaining levels gains nothing.
-            var xpGain = Closed ? 0 : DriverRules.GetExperienceBoost(careerContent, driver.itemId, driver.state);
-            Text = Localisation.Format(Texts.NewLevels, DriverRules.GetReachableLevelCount(careerContent, driver.itemId, driver.state, xpGain));
+            var xpGain = Closed ? 0 : DriverCareerRules.GetExperienceBoost(balancingTables, driver.itemId, driver.state);
+            Text = Localisation.Format(Texts.NewLevels, DriverCareerRules.GetReachableLevelCount(balancingTables, driver.itemId, driver.state, xpGain));
             if (xpGain > 0) Text = $"{Localisation.Format(Texts.XpGained, xpGain)}   {Text}";
             DriverExperienceAfterPurchase = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
         }

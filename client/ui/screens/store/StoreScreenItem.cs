@@ -57,7 +57,7 @@ public abstract class StoreOfferWidget : UIElement
 /// <summary>A card in the shop. It turns pale once the player has what it offers.</summary>
 public class StoreScreenItem : StoreOfferWidget
 {
-    public ShopCard card;
+    public ShopItemCard card;
     public Button openOrUseButton;
     public NotificationBadge collectBadge;
 
@@ -153,7 +153,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
             row.Icon("check", 18, TextColour.Good);
             row.Name(out ownedText);
         }).AlongBottom(23, 80, 24, 24).GetNode(out ownedObject);
-        ui.Add(out UIMainPurchaseButton buy).AlongBottom(56, 16, 16, 6);
+        ui.Add(out UIPrimaryPurchaseButton buy).AlongBottom(56, 16, 16, 6);
         purchaseButton = buy;
         ui.MainButton(out mainButton, Texts.HaveALook).AlongBottom(56, 16, 16, 6);
         ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
@@ -177,7 +177,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         carOnlyForLooksLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         sky.SetActive(offer.Car != null && offer.Background == ShopBundleScenery.None);
-        picture.SetActive(!sky.Node.IsSwitchedOn);
+        picture.SetActive(!sky.Node.IsSelfActive);
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true });
         discountBadge.SetActive(offer.Mark != null);
         discountLabel.SetLocalisedText(offer.Mark ?? "");
@@ -206,7 +206,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
         var unusedListHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
         var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button : contentsBottom + lineHeight * lineCount;
         sky.Node.Rect.Fill(0, 0, 0, 280 - unusedListHeight);
-        carRender.Node.Rect.Fill(16, sky.Node.IsSwitchedOn ? 110 + unusedListHeight : 110, 16, 216 - unusedListHeight);
+        carRender.Node.Rect.Fill(16, sky.Node.IsSelfActive ? 110 + unusedListHeight : 110, 16, 216 - unusedListHeight);
         picture.Node.Rect.Fill(0, 0, 0, pictureBottom);
         cosmetic.Node.Rect.Fill(16, 110, 16, pictureBottom);
     }

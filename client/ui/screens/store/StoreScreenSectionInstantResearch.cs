@@ -9,14 +9,14 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
     public CarPartView customEngine;
     public UICustomEngineButtons engineButtons;
     public Label engineName, instantResearchTokensText;
-    private PartOrTrophyPicture _emptyPictureBehindEngine = null!;
+    private PartOrTrophyPicture _engineBackground = null!;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(224, 270);
         ui.Node.Add<UIElementBackground>();
-        ui.Put("Picture", out _emptyPictureBehindEngine).Fill(0, 0, 0, 116);
-        _emptyPictureBehindEngine.Kind = PartOrTrophy.None;
+        ui.Put("Picture", out _engineBackground).Fill(0, 0, 0, 116);
+        _engineBackground.Kind = PartOrTrophy.None;
         ui.Add(out customEngine).Fill(16, 4, 16, 118);
         (customEngine.ShouldDrawOnlyOnce, customEngine.Yaw) = (true, 40);
         ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
@@ -33,7 +33,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         if (engine == null) return;
         var engineLook = EngineLooks.GetLook(engine);
         var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
-        (_emptyPictureBehindEngine.Top, _emptyPictureBehindEngine.BackgroundBottomColour, _emptyPictureBehindEngine.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
+        (_engineBackground.Top, _engineBackground.BackgroundBottomColour, _engineBackground.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
         customEngine.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         instantResearchTokensText.Text = StoreScreen.ResearchTokensText;

@@ -247,7 +247,7 @@ public class UIPurchaseButton : UIElement
 }
 
 /// <summary>The main button of a page or dialog, with a price.</summary>
-public sealed class UIMainPurchaseButton : UIPurchaseButton
+public sealed class UIPrimaryPurchaseButton : UIPurchaseButton
 {
     protected override bool IsMainButton => true;
 }

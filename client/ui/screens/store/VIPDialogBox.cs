@@ -88,10 +88,10 @@ public class MembershipColumn : UIElement
         }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).GetNode(out notForSaleReasonRow);
     }
 
-    public void Setup(StoreItem item, VIPType type, string title, ColourGradient metalColours, Action buy)
+    public void Setup(StoreItem item, VIPType type, string title, ColourGradient membershipPassColours, Action buy)
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
-        (membershipPass.MetalColours, membershipPass.Title, membershipPass.Team) = (metalColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
+        (membershipPass.MetalColours, membershipPass.Title, membershipPass.Team) = (membershipPassColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
         totalHeader.SetLocalisedText(Texts.InDays, pay.Days);
@@ -105,7 +105,7 @@ public class MembershipColumn : UIElement
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
-        var isForSale = open && MembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
+        var isForSale = open && VipMembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
         purchaseButton.SetActive(isForSale);
         notForSaleReasonRow.SetActive(!isForSale);
         unlockText.SetLocalisedText(!open ? Texts.HomeOpensInTier : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);

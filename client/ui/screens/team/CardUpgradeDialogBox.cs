@@ -117,7 +117,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         foreach (var (label, ratingBackground) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
         {
             GameUtility.SetOptionalTextIntValue(label, overall);
-            ratingBackground.Color = LevelColours.GetSkillColour(overall);
+            ratingBackground.Color = RatingColours.GetSkillColour(overall);
             label.Color = Theme.GetTextColourOn(ratingBackground.Color);
         }
 
@@ -158,10 +158,10 @@ public class CardUpgradeDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        var upgradeAction = mUpgradeAction;
+        var onUpgraded = mUpgradeAction;
         mWaiting = false;
         Hide();
-        upgradeAction?.Invoke();
+        onUpgraded?.Invoke();
     }
 
     protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);

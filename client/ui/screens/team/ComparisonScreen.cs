@@ -42,7 +42,7 @@ public class ComparisonScreen : UIScreen
             row.Add(out UIChampionshipStatComparisonCar carComparison).Grow();
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
             comparisons = [drivers, carComparison, headquarters];
-        }, 16, stretch: true).AlongBottom(144, 96, 24, 24).GetNode(out _championshipPanel);
+        }, 16, hasFullHeightChildren: true).AlongBottom(144, 96, 24, 24).GetNode(out _championshipPanel);
         page.Ui.Box(LayoutCandidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).GetNode(out _candidatePanel);
         page.Ui.Row(staffRow =>
         {
@@ -117,10 +117,10 @@ public class ComparisonScreen : UIScreen
             playerDrivers[car].Setup(Game.instance.player.team.GetCar(car).driver);
             playerCars[car].Setup(car);
         }
-        var (headquarters, isHeadquartersOpen) = (Game.instance.headquarters, Headquarters.IsOpen);
-        lockedByTier.SetActive(!isHeadquartersOpen);
-        comparisons[^1].SetActive(isHeadquartersOpen);
-        _staffRow.SetActive(isHeadquartersOpen && headquarters.engineerManager.engineer != null);
+        var (headquarters, isHeadquartersUnlocked) = (Game.instance.headquarters, Headquarters.IsOpen);
+        lockedByTier.SetActive(!isHeadquartersUnlocked);
+        comparisons[^1].SetActive(isHeadquartersUnlocked);
+        _staffRow.SetActive(isHeadquartersUnlocked && headquarters.engineerManager.engineer != null);
         _unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
         playerEngineer.SetupLeadEngineer();
         GameUtility.SetOptionalTextIntValue(playerStaffCount, headquarters.GetCurrentStaff(), UIConstants.STAFF_ICON);

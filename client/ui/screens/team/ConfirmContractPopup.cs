@@ -2,7 +2,7 @@
 public class ConfirmContractPopup : UIDialogBox
 {
     public Label driverName;
-    public UIMainPurchaseButton purchaseButton;
+    public UIPrimaryPurchaseButton purchaseButton;
     private Action? mOnConfirmAction;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutQuestionDialog(dialog =>

@@ -60,7 +60,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         title.Color = Theme.Bone;
         answerLabel.Text = "";
         ShowPatience(inDriver);
-        mLerp.SetValueNoAnimation(inDriver.offerRatingAndTerms.Count > 0 ? inDriver.dealOfferValue : 0);
+        mLerp.SetValueNoAnimation(inDriver.encodedContractOffer.Count > 0 ? inDriver.dealOfferValue : 0);
         offer.Show(mLerp.value, inDriver.requiredOfferValue);
     }
 
@@ -84,7 +84,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     {
         if (mDriver is not { } card) return;
         (mState, mUpdate) = (state, true);
-        mLerp.SetValue(card.offerRatingAndTerms.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
+        mLerp.SetValue(card.encodedContractOffer.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
     }
 
     protected override void OnFrame()
@@ -93,9 +93,9 @@ public class ContractNegotiationDialogBox : UIDialogBox
         if (!mUpdate || mDriver is not { } card) return;
         mLerp.Update();
         var requiredAttractiveness = card.requiredOfferValue;
-        var hasBarReachedMark = mState == State.Accepted && requiredAttractiveness > 0 && mLerp.value >= requiredAttractiveness;
-        offer.Show(hasBarReachedMark ? requiredAttractiveness : mLerp.value, requiredAttractiveness);
-        if (!hasBarReachedMark && mLerp.state != AnimatedFloat.State.Idle) return;
+        var hasReachedRequiredAttractiveness = mState == State.Accepted && requiredAttractiveness > 0 && mLerp.value >= requiredAttractiveness;
+        offer.Show(hasReachedRequiredAttractiveness ? requiredAttractiveness : mLerp.value, requiredAttractiveness);
+        if (!hasReachedRequiredAttractiveness && mLerp.state != AnimatedFloat.State.Idle) return;
         mUpdate = false;
         ShowAnswer(card);
     }
@@ -126,7 +126,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             DriverContracts.HireDriver(card, car, () =>
             {
                 DriverDetailsScreen.OpenWithDriver(card);
-                TeamNews.ShowTweet(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
+                TweetsAboutPlayerTeam.ShowTweet(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
             }, Hide);
             return;
         }
@@ -136,7 +136,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             UIManager.instance.OnBackButton();
             // Clears the offers, so that the next talks with this driver start from the beginning.
             card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
-            TeamNews.ShowTweet(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
+            TweetsAboutPlayerTeam.ShowTweet(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
             return;
         }
         Hide();

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class ContractNegotiationScreen : UIScreen
 {
-    private const int EqualCarsOptionIndex = 1;
+    private const int EqualCarQualityOptionIndex = 1;
 
     public UIDriver driver;
     public UIContractScreenSelection lengthSelection, costSelection, staffSelection;
@@ -94,14 +94,14 @@ public class ContractNegotiationScreen : UIScreen
     private static PlacedElement AddContractTerm<T>(UIBuilder termsColumn, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
     {
         Label text = null!;
-        T newSelection = null!;
-        var term = termsColumn.Column(column =>
+        T selectionControl = null!;
+        var termElement = termsColumn.Column(column =>
         {
             column.TextLine(out text, name);
-            column.Add(out newSelection).Height(52);
+            column.Add(out selectionControl).Height(52);
         }, 8, Align.Centre).Grow();
-        (title, selection) = (text, newSelection);
-        return term;
+        (title, selection) = (text, selectionControl);
+        return termElement;
     }
 
     public override void OnStart()
@@ -149,7 +149,7 @@ public class ContractNegotiationScreen : UIScreen
     {
         mContractBalanceData = ContractFormatter.GetContractTerms(mDriver);
         var table = Game.instance.titleDataManager.balanceDataTable;
-        carSelection.Setup(EqualCarsOptionIndex, SetContinueButtonActiveOnValueChange);
+        carSelection.Setup(EqualCarQualityOptionIndex, SetContinueButtonActiveOnValueChange);
         lengthSelection.Setup(table.driverContractRaces, ContractFormatter.FormatRaceCount, OnContractLengthChanged);
         costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormatter.ApplySigningDiscount(mDriver, cost))], ContractFormatter.FormatMoney, SetContinueButtonActiveOnValueChange);
         staffSelection.Setup(mContractBalanceData.Staff, ContractFormatter.FormatStaffCount, OnStaffChanged);
@@ -158,7 +158,7 @@ public class ContractNegotiationScreen : UIScreen
     /// <summary>Disables the button for terms that the driver has just refused, and when he has no patience left.</summary>
     private void SetContinueButtonActiveOnValueChange()
     {
-        var refused = mDriver.offerRatingAndTerms.Count > 0 && mDriver.dealOfferValue < mDriver.requiredOfferValue
+        var refused = mDriver.encodedContractOffer.Count > 0 && mDriver.dealOfferValue < mDriver.requiredOfferValue
             && GetPlayersPreviousOffer() == CurrentTerms;
         offerButton.Interactable = mDriver.patience > 0 && !refused;
     }
@@ -207,16 +207,16 @@ public class ContractNegotiationScreen : UIScreen
         if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
         else offer.Show(PreviousOfferAttractiveness, mDriver.requiredOfferValue);
 
-        var (hasDriverAnswered, last) = (mDriver.offerRatingAndTerms.Count > 0, GetPlayersPreviousOffer());
+        var (hasDriverAnswered, last) = (mDriver.encodedContractOffer.Count > 0, GetPlayersPreviousOffer());
         introAnimLine1.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
         introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered ? DriverRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetMostValuedContractTerm(mDriver.itemId)));
+        driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered ? DriverCareerRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverCareerRules.GetMostValuedContractTerm(mDriver.itemId)));
         if (hasDriverAnswered || DriverContracts.IsSigningFirstDriver) previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
         else previousOfferTermsLabel.SetLocalisedText(Texts.TalksHowTo);
     }
 
-    private int PreviousOfferAttractiveness => mDriver.offerRatingAndTerms.Count > 0 ? mDriver.dealOfferValue : 0;
+    private int PreviousOfferAttractiveness => mDriver.encodedContractOffer.Count > 0 ? mDriver.dealOfferValue : 0;
 
     private void AnimateOfferGauge()
     {
@@ -236,7 +236,7 @@ public class ContractNegotiationScreen : UIScreen
         costSelection.SetToIndex(terms.Cost);
         staffSelection.SetToIndex(terms.Staff);
         carStatusObject.SetActive(CanPromiseCarQuality);
-        carSelection.SetToIndex(CanPromiseCarQuality ? terms.CarQuality : EqualCarsOptionIndex);
+        carSelection.SetToIndex(CanPromiseCarQuality ? terms.CarQuality : EqualCarQualityOptionIndex);
         SetContractCostTitle();
         UpdateStaffWarnings();
         SetContinueButtonActiveOnValueChange();
@@ -248,11 +248,11 @@ public class ContractNegotiationScreen : UIScreen
     /// </summary>
     private DriverContracts.OfferTerms GetPlayersPreviousOffer()
     {
-        if (mDriver.offerRatingAndTerms.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
+        if (mDriver.encodedContractOffer.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
         var table = Game.instance.titleDataManager.balanceDataTable;
         return mCarIndex != null && mDriver.contractDetails is { } now
             ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff), FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
-            : new(EqualCarsOptionIndex, 0, 0, table.defaultDriverContractLengthIndex);
+            : new(EqualCarQualityOptionIndex, 0, 0, table.defaultDriverContractLengthIndex);
 
         static int FindNearestIndex(IEnumerable<int> values, int target) => values.Index().MinBy(value => Math.Abs(value.Item - target)).Index;
     }
@@ -313,10 +313,10 @@ public static class ContractFormatter
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
-    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.careerBalancingTables, driver.itemId, driver.state);
+    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverCareerRules.GetContractTerms(Title.careerBalancingTables, driver.itemId, driver.state);
 
     /// <summary>Returns a text that says what matters most to the driver in a contract.</summary>
-    public static string GetPreferenceText(string driver) => FormatPreference(DriverRules.GetMostValuedContractTerm(driver));
+    public static string GetPreferenceText(string driver) => FormatPreference(DriverCareerRules.GetMostValuedContractTerm(driver));
 
     public static string FormatPreference(ContractPriority priority) => priority switch
     {
@@ -335,7 +335,7 @@ public static class ContractFormatter
     }
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
-    public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
+    public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) => DriverCareerRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int GetMaxPatience(DriverInventoryItem driver) =>
         GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);

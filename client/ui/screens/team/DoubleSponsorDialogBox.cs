@@ -17,7 +17,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
         {
             LayoutOffer(choicesRow, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
             LayoutOffer(choicesRow, out doubleCash, out doubleTokens, out watchAd, "× 2");
-        }, 16, stretch: true).Height(170);
+        }, 16, hasFullHeightChildren: true).Height(170);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
 

@@ -39,6 +39,6 @@ public class DriverCompensationDialogBox : UIDialogBox
         // Does nothing if the dialog was closed meanwhile, for example by the countdown to the player's race.
         if (!IsActive()) return;
         Hide();
-        TeamNews.ShowTweet(Career.SourceEnum.Source.DriverRemoved, null);
+        TweetsAboutPlayerTeam.ShowTweet(Career.SourceEnum.Source.DriverRemoved, null);
     }
 }

@@ -129,7 +129,7 @@ public class DriverDetailsScreen : UIScreen
                         last.ValueRow(out promisedStaffLabel, Texts.StaffSupport);
                         last.ValueRow(out promisedCarQualityLabel, Texts.Car);
                     }, 0);
-                    newContractColumn.Add(out UIMainPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
+                    newContractColumn.Add(out UIPrimaryPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
                     newContractColumn.Button(out renegotiateContractButton, Texts.NewTerms).Height(44);
                     (driver.renewButton, driver.renewObjects) = (renew, [renewalButtonNode]);
                 }, 8).Pad(0, 10, 0, 0).FitToContent().GetNode(out var newContractPanel);
@@ -234,7 +234,7 @@ public class DriverDetailsScreen : UIScreen
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
         var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate && UserData.IsDriverInCooldown(candidate, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !isInCooldown);
-        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { hasAcceptedOfferButNoCar: true } ? Texts.Sign : Texts.TalkTerms);
+        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { isWaitingForCarAssignment: true } ? Texts.Sign : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, isInCooldown);
 
         if (mDriverBalanceData != null)
@@ -305,7 +305,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (card.hasAcceptedOfferButNoCar) ReplaceStaffScreen.OpenWithDriver(card);
+        if (card.isWaitingForCarAssignment) ReplaceStaffScreen.OpenWithDriver(card);
         else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
@@ -398,7 +398,7 @@ public class DriverDetialsScreenModifiers : UIElement
         return traits.Select(entry => (entry.trait.name, entry.modifier, stat));
     }
 
-    public static string GetSkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardTextsAndImages.GetLocalisationString(stat);
+    public static string GetSkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : DriverAndCarTexts.GetLocalisationString(stat);
 
     private void AddEntry(string name, int value, DriverStat stat)
     {

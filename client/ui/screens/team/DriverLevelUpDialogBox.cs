@@ -12,9 +12,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     /// <summary>
     /// The ID of the tutorial step in which the player levels up a driver. While this step is among the next
-    /// <c>UpcomingTutorialStepsToCheck</c> steps, the level is free, and the player can't close the dialog before he has taken it.
+    /// <c>FreeLevelUpPeriodInSteps</c> steps, the level is free, and the player can't close the dialog before he has taken it.
     /// </summary>
-    private const int tutorialStepId = 320200485, UpcomingTutorialStepsToCheck = 10;
+    private const int tutorialStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
 
     public Label title, pointsToSpend;
     public UIDriver driver;
@@ -61,7 +61,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
             footer.Name(out pointsToSpend).Grow();
             footer.OutlinedButton(out resetButton, Texts.TakeBack).Height(40);
         }).Height(40);
-        dialog.Content.Add(out UIMainPurchaseButton level).Height(56);
+        dialog.Content.Add(out UIPrimaryPurchaseButton level).Height(56);
         upgradeButton = level;
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
@@ -78,7 +78,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
-        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, UpcomingTutorialStepsToCheck);
+        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, FreeLevelUpPeriodInSteps);
         backButtonInteractable = true;
         backButtonActive = !isLevelUpFree;
         upgradeButton.showFinanceDialogBox = !isLevelUpFree;
@@ -130,10 +130,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private void OnUpgradeButton()
     {
         if (mDriver is not { } card) return;
-        var (deltas, upgradeAction) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
+        var (deltas, onUpgraded) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
         Hide();
         if (UIManager.instance.dialogBoxManager.GetDialog<CardUpgradeDialogBox>() is not { } result) return;
-        result.Show(card, deltas, upgradeAction);
+        result.Show(card, deltas, onUpgraded);
         UpgradeCard.Upgrade(card, deltas, result.OnUpgradeFailed);
     }
 
@@ -151,9 +151,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
     /// </summary>
     private void OnRespecFinished()
     {
-        var upgradeAction = mUpgradeAction;
+        var onUpgraded = mUpgradeAction;
         Hide();
-        upgradeAction?.Invoke();
+        onUpgraded?.Invoke();
     }
 
     public override void OnBackButton()

@@ -70,11 +70,11 @@ public class UICarDriverPanel : UIElement
         {
             columns.Column(level =>
             {
-                level.Row(line =>
+                level.Row(textRow =>
                 {
-                    line.Name(out driver.level).Grow();
-                    line.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).GetNode(out ready);
-                    line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).GetNode(out var maxLevelLabel);
+                    textRow.Name(out driver.level).Grow();
+                    textRow.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).GetNode(out ready);
+                    textRow.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).GetNode(out var maxLevelLabel);
                     driver.maxLevelObjects = [maxLevelLabel];
                 }).Height(22);
                 level.Bar(out var xpBar, 10);
@@ -83,15 +83,15 @@ public class UICarDriverPanel : UIElement
             }, 6).Grow();
             columns.Column(contract =>
             {
-                contract.Row(line =>
+                contract.Row(textRow =>
                 {
-                    line.TextLine(out driver.contractRacesRemaining).Grow();
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out outOfContractNotice);
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out driver.wontSignExpiredObject);
+                    textRow.TextLine(out driver.contractRacesRemaining).Grow();
+                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out outOfContractNotice);
+                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out driver.wontSignExpiredObject);
                 }).Height(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
-        }, 24, stretch: true).AlongTop(38, 212, 24, 24);
+        }, 24, hasFullHeightChildren: true).AlongTop(38, 212, 24, 24);
 
         ui.Grid(grid => driver.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
             .With<GridGroup>(grid => grid.RowSpacing = 10).AlongTop(82, 266, 24, 24);
@@ -112,7 +112,7 @@ public class UICarDriverPanel : UIElement
             row.Button(out detailsButton, Texts.DriverDetails).Grow();
             row.Button(out strategyButton, Texts.Strategy).Grow();
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
-        }, 16, stretch: true).AlongBottom(48, 16, 24, 24);
+        }, 16, hasFullHeightChildren: true).AlongBottom(48, 16, 24, 24);
         (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
         (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([renegotiateContractButton], [driver.renewButton.Node], [outOfContractNotice, renewalRow]);
     }
@@ -136,7 +136,7 @@ public class UICarDriverPanel : UIElement
         card.isNewSigning = false;
 
         // If the driver has no contract, the buttons for a new one take the place of his strategy.
-        var (areStrategiesUnlocked, isOutOfContract) = (UIStrategy.AreStrategiesUnlocked, card.contractRunOut || driver.wontSignObject.IsSwitchedOn);
+        var (areStrategiesUnlocked, isOutOfContract) = (UIStrategy.AreStrategiesUnlocked, card.contractRunOut || driver.wontSignObject.IsSelfActive);
         strategyPanel.SetActive(areStrategiesUnlocked && !isOutOfContract);
         strategyButton.SetActive(areStrategiesUnlocked);
         driver.permanentTrait.SetActive(!areStrategiesUnlocked && !isOutOfContract);

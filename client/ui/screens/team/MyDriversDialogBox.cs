@@ -40,7 +40,7 @@ public class MyDriversDialogBox : UIDialogBox
                 rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40).GetNode(out driver.wontSignObject);
                 rows.Row(row =>
                 {
-                    row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).GetNode(out var renewalButtonNode);
+                    row.Add<UIPrimaryPurchaseButton>(out var renew).Size(324, 48).GetNode(out var renewalButtonNode);
                     driver.renewButton = renew;
                     row.Button(out var newTermsButton, Texts.NewTerms).Size(172, 48);
                     (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [newTermsButton]);

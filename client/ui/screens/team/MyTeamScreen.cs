@@ -29,7 +29,7 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
                 drivers = peopleRow.AddMany<UITeamDriverCard>(Team.CAR_COUNT);
                 foreach (var driver in drivers) new PlacedElement(driver.Node).Grow();
                 peopleRow.ClickableBox(out engineerButton, LayoutEngineer).Grow().GetNode(out mEngineerPanel);
-            }, 16, stretch: true).Fill(24, 88, 24, 160);
+            }, 16, hasFullHeightChildren: true).Fill(24, 88, 24, 160);
             team.Row(tiles =>
             {
                 tiles.Add(out Tile sponsorsTile).Width(220);
@@ -37,7 +37,7 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
                 sponsors.tile = sponsorsTile;
                 tiles.Add(out staffTile).Width(220);
                 tiles.Add(out strategyTile).Width(220);
-            }, 16, stretch: true).BottomLeft(24, 24, 720, 120);
+            }, 16, hasFullHeightChildren: true).BottomLeft(24, 24, 720, 120);
             team.Row(buttonRow =>
             {
                 buttonRow.Button(out compareTeamButton, Texts.Compare, "podium").MinSize(112);
@@ -199,7 +199,7 @@ public sealed class UITeamDriverCard : UIElement
         _carIndex = car;
         var teamCar = Game.instance.player.team.GetCar(car);
         driver.Setup(teamCar.driver);
-        driver.permanentTrait.SetActive(!driver.wontSignObject.IsSwitchedOn);
+        driver.permanentTrait.SetActive(!driver.wontSignObject.IsSelfActive);
         if (teamCar.driver is { } card) overallStat.SetupDriverOverall(card, teamCar);
     }
 }

@@ -33,7 +33,7 @@ public class RenewContractDialogBox : UIDialogBox
             driverEntries[car].SetActive(driver is { contractRunOut: true });
             if (driver is not { contractRunOut: true }) continue;
             driverEntries[car].Setup(driver, this);
-            if (driverEntries[car].renewButton.Node.IsSwitchedOn) contractLengths.Add(driver.contractLengthInRaces);
+            if (driverEntries[car].renewButton.Node.IsSelfActive) contractLengths.Add(driver.contractLengthInRaces);
         }
         // Shows the length of the new contracts only if it is the same for both drivers. Each contract is renewed for its previous length.
         driverContractDescriptionText.SetActive(contractLengths.Count == 1);
@@ -61,7 +61,7 @@ public class RenewContractDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSwitchedOn || entry.IsShownAsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
+        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSelfActive || entry.IsShownAsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
     }
 
     public override void OnBackButton()
@@ -82,7 +82,7 @@ public class UIRenewDriverEntry : UIElement
     private RenewContractDialogBox? mDialog;
     private DriverInventoryItem? mDriver;
 
-    public bool IsShownAsRenewed => contractRenewdContainer.IsSwitchedOn;
+    public bool IsShownAsRenewed => contractRenewdContainer.IsSelfActive;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -127,7 +127,7 @@ public class UIRenewDriverEntry : UIElement
 
     public void UpdateButtonInteractabilityForMoney(int money)
     {
-        if (mDriver is not { } card || !Node.IsSwitchedOn || IsShownAsRenewed) return;
+        if (mDriver is not { } card || !Node.IsSelfActive || IsShownAsRenewed) return;
         ShowRenewalOptions(card);
         renewButton.SetInteractable(money >= card.renewalPurchase.money);
     }
@@ -139,7 +139,7 @@ public class UIRenewDriverEntry : UIElement
     private void ShowRenewalOptions(DriverInventoryItem card)
     {
         driver.Setup(card);
-        var (canNegotiate, acceptsRenewal) = (!driver.wontSignObject.IsSwitchedOn, card.willRenewContract);
+        var (canNegotiate, acceptsRenewal) = (!driver.wontSignObject.IsSelfActive, card.willRenewContract);
         length.SetActive(canNegotiate && acceptsRenewal);
         renewButton.SetActive(canNegotiate && acceptsRenewal && !mIsPaying);
         renegotiateContractButton.SetActive(canNegotiate && !acceptsRenewal && !mIsPaying);

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
-    private const int UpcomingTutorialStepsToCheck = 5;
+    private const int TutorialStepsWithTweetByNewDriver = 5;
 
     public UIReplacementDriver newDriver, driverToReplace;
     public UIArrowSelection selection;
@@ -14,14 +14,14 @@ public class ReplaceStaffScreen : UIScreen
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     public SegmentedBar contractSlider;
     private DriverInventoryItem mDriverToHire = null!;
-    private int mCarIndex, mRequiredStaffCount, mSigningCost;
+    private int mCarIndex, mStaffNeededByNewDriver, mSigningCost;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
     public static void OpenWithDriver(DriverInventoryItem driver)
     {
         // Restores the terms to which this driver has agreed, because later talks with another driver may have replaced them.
-        if (driver.offerRatingAndTerms.Count > 3)
+        if (driver.encodedContractOffer.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
     }
@@ -33,15 +33,15 @@ public class ReplaceStaffScreen : UIScreen
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false, showHomeButton = false, showCalendarButton = false };
         page.FooterHeight = 196;
-        page.LayoutFirstCar(driverHalf =>
+        page.LayoutFirstCar(driverPanel =>
         {
-            driverHalf.Add(out newDriver).Fill();
-            driverHalf.Add(out newDriver.driver.permanentTrait).AlongBottom(60, 20, 24, 24);
+            driverPanel.Add(out newDriver).Fill();
+            driverPanel.Add(out newDriver.driver.permanentTrait).AlongBottom(60, 20, 24, 24);
         });
-        page.LayoutSecondCar(driverHalf =>
+        page.LayoutSecondCar(driverPanel =>
         {
-            driverHalf.Add(out driverToReplace).Fill();
-            driverHalf.Add(out selection).AlongBottom(52, 24, 24, 24);
+            driverPanel.Add(out driverToReplace).Fill();
+            driverPanel.Add(out selection).AlongBottom(52, 24, 24, 24);
             selection.isListCyclic = true;
         });
         page.Ui.Row(row =>
@@ -53,7 +53,7 @@ public class ReplaceStaffScreen : UIScreen
             AddContractTerm(row, Texts.SigningCost, out contractCost);
             AddContractTerm(row, Texts.TermStaff, out contractStaff);
             AddContractTerm(row, Texts.Car, out contractCarQuality);
-        }, 16, stretch: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongBottom(84, 96, 24, 24);
+        }, 16, hasFullHeightChildren: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongBottom(84, 96, 24, 24);
         page.MainButton(out signButton, Texts.Sign, "contract");
     });
 
@@ -71,7 +71,7 @@ public class ReplaceStaffScreen : UIScreen
     /// <summary>Whether the player has the money and the staff for the terms to which the driver has agreed.</summary>
     public static bool CanSign(DriverInventoryItem driver)
     {
-        if (driver.offerRatingAndTerms.Count < 4) return true;
+        if (driver.encodedContractOffer.Count < 4) return true;
         var row = ContractFormatter.GetContractTerms(driver);
         return ContractFormatter.ApplySigningDiscount(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
             && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
@@ -96,18 +96,18 @@ public class ReplaceStaffScreen : UIScreen
     {
         base.Refresh();
         var row = ContractFormatter.GetContractTerms(mDriverToHire);
-        mRequiredStaffCount = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
+        mStaffNeededByNewDriver = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
         mSigningCost = ContractFormatter.ApplySigningDiscount(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
         contractCarQuality.Text = ContractFormatter.FormatCarQuality(DriverContracts.GetCarQuality());
-        contractStaff.Text = ContractFormatter.FormatStaffCount(mRequiredStaffCount);
+        contractStaff.Text = ContractFormatter.FormatStaffCount(mStaffNeededByNewDriver);
         contractCost.Text = ContractFormatter.FormatMoney(mSigningCost);
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
         // Lets the player choose which of his two drivers leaves. A driver who leaves frees the staff who work for him.
         // If only one of the two would free enough staff for the new driver, that one has to leave.
-        var canChooseDriver = CanDriverBeReplaced(0, mRequiredStaffCount) && CanDriverBeReplaced(1, mRequiredStaffCount);
-        if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mRequiredStaffCount) ? 0 : 1;
+        var canChooseDriver = CanDriverBeReplaced(0, mStaffNeededByNewDriver) && CanDriverBeReplaced(1, mStaffNeededByNewDriver);
+        if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mStaffNeededByNewDriver) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
         selection.Setup(places, OnDriverChange, inDefaultIndex: canChooseDriver ? mCarIndex : 0);
         selection.SetInteractable(canChooseDriver);
@@ -143,7 +143,7 @@ public class ReplaceStaffScreen : UIScreen
             dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
             return;
         }
-        if (!CanDriverBeReplaced(mCarIndex, mRequiredStaffCount))
+        if (!CanDriverBeReplaced(mCarIndex, mStaffNeededByNewDriver))
         {
             dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
             return;
@@ -160,16 +160,16 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } homeScreen) UIManager.instance.AddToBackStack(homeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID, UpcomingTutorialStepsToCheck))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID, TutorialStepsWithTweetByNewDriver))
         {
-            TeamNews.ShowTweet(SourceEnum.Source.DriverHired, mDriverToHire);
+            TweetsAboutPlayerTeam.ShowTweet(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
         // Near the end of the tutorial, shows a post by the new driver himself. Below the post
         // are the temporary traits of the driver in the team's first car.
         var postAttachment = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(postAttachment.traits, false);
-        TeamNews.ShowTweet(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, postAttachment);
+        TweetsAboutPlayerTeam.ShowTweet(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, postAttachment);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -183,7 +183,7 @@ public class ReplaceStaffScreen : UIScreen
     private void OnDriverPissedOff()
     {
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
-        TeamNews.ShowTweet(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
+        TweetsAboutPlayerTeam.ShowTweet(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
     }
 }
 

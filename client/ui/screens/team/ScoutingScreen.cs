@@ -127,14 +127,14 @@ public class UIScoutingScreenTableSort : UIElement
     protected override void Layout(UIBuilder ui)
     {
         toggle = ui.Node.Add<Toggle>();
-        var headerFace = ui.Node.Add<ColumnHeaderGraphic>();
+        var headerGraphic = ui.Node.Add<ColumnHeaderGraphic>();
         ui.Row(row =>
         {
             row.Text(out label, "", TextStyles.NameSmall);
             row.Icon(out mArrow, "down", 12, TextColour.Bone);
         }, 6).Fill();
-        headerFace.AddTintedGraphic(label, Theme.SoftTextColour, Theme.Bone);
-        headerFace.AddTintedGraphic(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
+        headerGraphic.AddTintedGraphic(label, Theme.SoftTextColour, Theme.Bone);
+        headerGraphic.AddTintedGraphic(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
         toggle.Changed.AddPermanent(OnToggle);
         toggle.PressedWhileOn.AddPermanent(() => OnToggle(true));
     }
@@ -248,7 +248,7 @@ public class UIDriverSearchEntry : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Put("Strip", out mRarityStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
@@ -308,7 +308,7 @@ public class UIDriverSearchEntry : UIElement
         availableObject.SetActive(!isInCooldown && card.dealPoint == 0);
         if (isInCooldown) cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
         ContractFormatter.ShowPatience(patience, card);
-        patience.SetActive(isOpen && inProgressObject.IsSwitchedOn);
+        patience.SetActive(isOpen && inProgressObject.IsSelfActive);
     }
 
     private void Show(DriverCardData driver, BaseTrait? permanentTrait)

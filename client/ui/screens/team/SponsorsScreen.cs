@@ -99,8 +99,8 @@ public class SponsorsScreen : UIScreen
 /// <summary>Calculates how much money and how many tokens a sponsor pays the player's team.</summary>
 public static class SponsorPaymentCalculator
 {
-    public static int GetMoney(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
-    public static int GetTokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
+    public static int GetMoney(SponsorSeriesData reward) => reward.GetMoneyAtContractEnd(Game.instance.headquarters.bonuses);
+    public static int GetTokens(SponsorSeriesData reward) => reward.GetTokensAtContractEnd(Game.instance.headquarters.bonuses);
 
     /// <summary>
     /// The colour of the money case that is shown for a sponsor's payment. Each sponsor has a colour of his own.
@@ -122,7 +122,7 @@ public class SponsorObjectiveWidget : UIElement
     public Button signBtn, collectBtn;
     private Node mCountdownRow = null!;
     private Icon mContractIcon = null!;
-    private SponsorBoard mSponsorBoard = null!;
+    private AdvertisingBoard mAdvertisingBoard = null!;
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
@@ -135,7 +135,7 @@ public class SponsorObjectiveWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
-        ui.Put("Board", out mSponsorBoard).AlongTop(76, 0);
+        ui.Put("Board", out mAdvertisingBoard).AlongTop(76, 0);
         ui.Icon(out mContractIcon, "contract", 44).AlongTop(44, 26);
         ui.Text(out statusLabel, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 40, 8, 8);
         ui.Column(column =>
@@ -176,7 +176,7 @@ public class SponsorObjectiveWidget : UIElement
         var objective = isCurrentTier ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
         mReward = objective?.GetSeriesReward(Game.instance.player.playerChampionshipData.currentSeriesID);
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
-        mSponsorBoard.SponsorIndex = objective?.logoID ?? -1;
+        mAdvertisingBoard.SponsorIndex = objective?.logoID ?? -1;
 
         if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);
         else if (!isCurrentTier) SetState(State.NotReady);
@@ -213,7 +213,7 @@ public class SponsorObjectiveWidget : UIElement
 
         // Shows a text instead of a sponsor's board until the player has chosen a sponsor.
         var hasNoSponsor = inState == State.Ready;
-        mSponsorBoard.SetActive(!hasNoSponsor);
+        mAdvertisingBoard.SetActive(!hasNoSponsor);
         mContractIcon.SetActive(hasNoSponsor);
         (statusLabel.Style, statusLabel.Wrap, statusLabel.MaxLines) = (hasNoSponsor ? TextStyles.NameLarge : TextStyles.NameMedium, hasNoSponsor, hasNoSponsor ? 2 : 1);
         if (hasNoSponsor) new PlacedElement(statusLabel.Node).AlongTop(60, 86, 24, 24);
@@ -254,16 +254,16 @@ public class SponsorObjectiveWidget : UIElement
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
-            var isCollectionFinished = false;
-            if (tokens.Node.IsSwitchedOn) tokens.PopParticles(FinishCollecting);
-            if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishCollecting);
-            if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishCollecting();
+            var hasFinishedCollecting = false;
+            if (tokens.Node.IsSelfActive) tokens.PopParticles(FinishCollecting);
+            if (cash.Node.IsSelfActive) cash.PopParticles(FinishCollecting);
+            if (!tokens.Node.IsSelfActive && !cash.Node.IsSelfActive) FinishCollecting();
 
             // Runs when the first animation (of money or of tokens) has ended, and ignores the end of the second one.
             void FinishCollecting()
             {
-                if (isCollectionFinished) return;
-                isCollectionFinished = true;
+                if (hasFinishedCollecting) return;
+                hasFinishedCollecting = true;
                 onCollected?.Invoke();
                 SponsorsScreen.ApplySponsorUpdate(result.playerData);
             }
@@ -271,7 +271,7 @@ public class SponsorObjectiveWidget : UIElement
 }
 
 /// <summary>Draws a sponsor's advertising board, like those along the circuits.</summary>
-public sealed class SponsorBoard : CachedGraphic
+public sealed class AdvertisingBoard : CachedGraphic
 {
     /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>
     public int SponsorIndex { get; set { if (field != value) { field = value; Invalidate(); } } } = -1;
@@ -279,7 +279,7 @@ public sealed class SponsorBoard : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (SponsorIndex < 0) return;
-        var (name, background, colour) = CircuitTexturePainter.GetSponsorBoard(SponsorIndex);
+        var (name, background, colour) = CircuitTexturePainter.GetAdvertisingBoard(SponsorIndex);
         using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(clipShape, antialias: true);
@@ -294,7 +294,7 @@ public sealed class SponsorBoard : CachedGraphic
 public class SponsorSelectOption : UIElement
 {
     public Label cashReward, paddockReward, hoursText;
-    public SponsorBoard logo;
+    public AdvertisingBoard logo;
     public Icon caseImage;
     public Button signBtn;
     private SponsorSelectDialogBox? mDialog;
@@ -340,7 +340,7 @@ public class SponsorSelectOption : UIElement
         BackendClient.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
         {
             SponsorsScreen.ApplySponsorUpdate(sponsorData);
-            TeamNews.AskToAllowNotifications();
+            TweetsAboutPlayerTeam.AskToAllowNotifications();
         }, blocksInput: true);
     }
 }
@@ -365,13 +365,13 @@ public class UIHomeScreenSponsors : Component
         var unlockTier = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         var data = Game.instance.userDataManager.sponsorData;
         var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;
-        var hasSponsorTimeEnded = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
+        var isSponsorObjectiveOver = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
         var text = !isUnlocked ? Localisation.Format(Texts.HomeOpensInTier, unlockTier + 1)
-            : hasSponsorTimeEnded ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
+            : isSponsorObjectiveOver ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(hasSponsorTimeEnded ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (hasSponsorTimeEnded && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.Setup(isSponsorObjectiveOver ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (isSponsorObjectiveOver && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

@@ -88,7 +88,7 @@ public static class CurrentStaffTasks
             if (game.player.team.GetCar(car).driver is { } driver) yield return (driver.name, driver.contractDetails?.Staff);
         if (game.headquarters.projects.GetProjectInProgress() is { } project)
             yield return (ProjectsManager.GetProject(project.ProjectID)?.name ?? "", project.StaffAllocated);
-        for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (CarPartUtility.NameOf(part), game.partsManager.GetBuildingPart(part)?.StaffAllocated);
+        for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (CarPartInfo.NameOf(part), game.partsManager.GetBuildingPart(part)?.StaffAllocated);
         yield return (Texts.OwnEngine, game.userDataManager.customEngine?.Data.Building?.Staff);
     }
 }

@@ -25,13 +25,13 @@ public class UICardInfoDriverStat : UIElement
             row.Icon(out icon, "overtake", 22, TextColour.Soft);
             row.Column(column =>
             {
-                column.Row(line =>
+                column.Row(textRow =>
                 {
-                    line.TextLine(out title, "", TextColour.Bone);
-                    line.Small(out description, "", TextColour.Faint).Grow().ShrinkInNarrowRow();
-                    line.Small(out bonusText);
-                    line.Name(out deltaText, "", TextColour.Amber).GetNode(out deltaObject);
-                    line.Value(out stat);
+                    textRow.TextLine(out title, "", TextColour.Bone);
+                    textRow.Small(out description, "", TextColour.Faint).Grow().ShrinkInNarrowRow();
+                    textRow.Small(out bonusText);
+                    textRow.Name(out deltaText, "", TextColour.Amber).GetNode(out deltaObject);
+                    textRow.Value(out stat);
                 }, 10).Height(26);
                 column.Add(out upgradeFill);
             }, 4).Grow();
@@ -79,7 +79,7 @@ public class UICardInfoDriverStat : UIElement
     private void SetCommon(int driver_stat)
     {
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
-        title.SetLocalisedText(CardTextsAndImages.GetLocalisationString((DriverStats)driver_stat));
+        title.SetLocalisedText(DriverAndCarTexts.GetLocalisationString((DriverStats)driver_stat));
         description.SetLocalisedText(SkillPurposeTexts[driver_stat]);
     }
 
@@ -91,7 +91,7 @@ public class UICardInfoDriverStat : UIElement
         if (newValue == mLastShownValue) return;
         mLastShownValue = newValue;
         GameUtility.SetOptionalTextIntValue(stat, newValue);
-        stat.Color = upgradeFill.Colour = LevelColours.GetSkillColour(newValue);
+        stat.Color = upgradeFill.Colour = RatingColours.GetSkillColour(newValue);
     }
 
     public bool CanAddPoint(int delta) => mStatValue + delta < MaxSkill;

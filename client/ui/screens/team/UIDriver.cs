@@ -82,11 +82,11 @@ public class UIDriver : Component
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowExperience(inDriver, car != null);
 
-        var canLevelUp = TryShowContract(inDriver, team, car);
+        var isLevelUpAllowedByContract = TryShowContract(inDriver, team, car);
         ShowTraits(inDriver);
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
         GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
-        GameUtility.SetInteractable(levelUpButton, canLevelUp);
+        GameUtility.SetInteractable(levelUpButton, isLevelUpAllowedByContract);
     }
 
     private void ShowCarNumber(string number)

@@ -162,10 +162,10 @@ public class UIEngineer : Component
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
         if (ovrBackground != null)
         {
-            ovrBackground.Color = LevelColours.GetSkillColour(engineer.ovr);
+            ovrBackground.Color = RatingColours.GetSkillColour(engineer.ovr);
             ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
-        if (Services.Current.PeopleReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
+        if (Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         if (rarityText != null)

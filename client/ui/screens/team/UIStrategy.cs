@@ -28,7 +28,7 @@ public class UIStrategy : UIElement
             texts.Small(out description);
             texts.Small(out tip, "", TextColour.Faint).ShrinkToFit(10);
         }, 0, Align.Centre).Fill(108, 0, 16);
-        LayoutBanStamp(ui).Right(8, 8, 86, 24);
+        LayoutStrategyBannedLabel(ui).Right(8, 8, 86, 24);
     }
 
     /// <summary>Makes the picture narrower, so that there is room for the text beside it.</summary>
@@ -39,7 +39,7 @@ public class UIStrategy : UIElement
     }
 
     /// <summary>Adds a stamp that is visible while the strategy is banned.</summary>
-    protected PlacedElement LayoutBanStamp(UIBuilder ui)
+    protected PlacedElement LayoutStrategyBannedLabel(UIBuilder ui)
     {
         var stamp = ui.Tag(out _, Texts.StrategyBanned, Theme.DangerTopColour).Hidden();
         bannedObjects = [stamp.Node];
@@ -73,11 +73,11 @@ public class UIStrategy : UIElement
     }
 
     /// <summary>Called when the week's bans have changed while the strategy is on screen.</summary>
-    protected virtual void OnStrategyBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
+    protected virtual void OnBannedStateChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
 
     protected override void OnFrame()
     {
-        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnStrategyBansChanged(item, preventBlocking);
+        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBannedStateChanged(item, preventBlocking);
         if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
     }
 }
@@ -109,7 +109,7 @@ public class UIStrategyOption : UIStrategy
         ui.Name(out title).AlongTop(22, 4, 108, 200);
         ui.Small(out description).AlongTop(18, 26, 108, 330).ShrinkToFit(10);
         ui.Small(out tip, "", TextColour.Faint).AlongTop(18, 43, 108, 330).ShrinkToFit(10);
-        LayoutBanStamp(ui).At(4, 36, 84, 24);
+        LayoutStrategyBannedLabel(ui).At(4, 36, 84, 24);
         ui.Button(out selectButton, Texts.Use).Right(9, 9, 112, 48);
         ui.Button(out swapButton, Texts.Swap, "swap").Right(9, 9, 132, 48);
         ui.Button(out banButton, Texts.BanStrategy).Right(9, 9, 112, 48).Hidden();
@@ -130,14 +130,14 @@ public class UIStrategyOption : UIStrategy
             bannedObjects = [.. bannedObjects, time];
         }, 0, Align.Centre).Right(154, 0, 170, 66).GetNode(out mStrategyStatusArea);
         ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.SunkenArea).GetNode(out bannedButtonObject);
-        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).GetNode(out var banSelectedIcon);
+        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).GetNode(out var strategyToBanCheckMark);
         ui.Row(locked =>
         {
             locked.Icon("lock", 14, TextColour.Faint);
             locked.Text(out lockedTier, "", TextStyles.NameSmall, TextColour.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
         }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out lockedObject);
-        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarNode], [otherDriverName.Node, swapButton.Node], [banSelectedIcon]);
+        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarNode], [otherDriverName.Node, swapButton.Node], [strategyToBanCheckMark]);
         selectButton.Clicked.AddPermanent(OnSelect);
         swapButton.Clicked.AddPermanent(OnSwapClicked);
         banButton.Clicked.AddPermanent(OnVoteForBanClicked);
@@ -166,7 +166,7 @@ public class UIStrategyOption : UIStrategy
         Refresh();
     }
 
-    protected override void OnStrategyBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item);
+    protected override void OnBannedStateChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item);
 
     private static bool IsUsedByTeam(string strategy) =>
         Enumerable.Range(0, 2).Any(car => Game.instance.player.team.GetCar(car).strategy?.itemId == strategy);
@@ -180,7 +180,7 @@ public class UIStrategyOption : UIStrategy
         GameUtility.SetActive(banSelectedObjects, mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
         GameUtility.SetActive(selectedObjects, isOnThisCar);
         GameUtility.SetActive(otherDriverObjects, isOnOtherCar);
-        selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSwitchedOn);
+        selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSelfActive);
         // Moves the driver's name and the remaining time of a ban to the left, to make room for what is beside
         // them: a button, the wider text "On this car", or the button for a ban together with a tick.
         mStrategyStatusArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);

@@ -10,7 +10,7 @@ public class TutorialChooseCarScreen : UIScreen
 
     private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
 
-    public TutorialCarChoice[] garageVehicleWidgets;
+    public TutorialCarOption[] garageVehicleWidgets;
     public Label vehicleName;
     public CarShowcase stage;
     public Node finger;
@@ -41,7 +41,7 @@ public class TutorialChooseCarScreen : UIScreen
                 head.LargeText(out vehicleName).ShrinkToFit(48);
                 head.TextLine(Texts.ChooseCarAlike, TextColour.Bone);
             }, 0).At(48, 28, 760, 148);
-            panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarChoice>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
+            panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarOption>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
             garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
             panel.MainButton(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
             panel.Put("Finger", out Graphic fingerGraphic).BottomRight(178, 96, 40, 34).GetNode(out finger);
@@ -168,7 +168,7 @@ public class TutorialChooseCarScreen : UIScreen
 }
 
 /// <summary>One of the two cars from which a new player chooses.</summary>
-public class TutorialCarChoice : UIElement
+public class TutorialCarOption : UIElement
 {
     public Toggle toggle;
     public CarViewImage carRender;
@@ -179,7 +179,7 @@ public class TutorialCarChoice : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(300, 164);
-        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
+        ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(12, 12, 12, 56);
             card.Name(out vehicleNameLbl).AlongBottom(22, 30, 16, 16);
