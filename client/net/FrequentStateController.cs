@@ -53,7 +53,7 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private double mSpeedReductionFraction;
 
-    /// <summary>The car's last position on screen.</summary>
+    /// <summary>Where on the circuit the car was drawn in the last frame.</summary>
     private SimVector3 mShownPosition;
     /// <summary>The car's speed on screen, in metres a second.</summary>
     private double mDrawnCarSpeed;

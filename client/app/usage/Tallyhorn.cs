@@ -121,8 +121,8 @@ public sealed class Tallyhorn : IDisposable
     }
 
     /// <summary>
-    /// Deletes the usage events that are stored on this machine until they can be sent,
-    /// and the properties of the player that the collector of these events has sent back.
+    /// Deletes the usage events that are stored on this machine and haven't been sent yet. Also
+    /// deletes what the server that collects these events has told the game about the player.
     /// </summary>
     public static void DeleteStoredEvents(string? folder)
     {

@@ -23,7 +23,7 @@ public static partial class GameInvariants
         return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.MoneyGainsNotShownOnScreen is [var (backendCall, icon, amount), ..] ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {backendCall}" : null;
     }
 
-    /// <summary>Matches an amount behind its icon or, if the player has won it, behind a plus. "5" doesn't match a part of "50".</summary>
+    /// <summary>Matches an amount that follows its icon or, if the player has won it, a plus. "5" doesn't match a part of "50".</summary>
     private static Regex Amount(string icon, int amount, bool isGain = false)
     {
         string[] formattedAmounts = icon == UIConstants.CASH_ICON ? [GameUtility.Money(amount)] : [$"{amount}", $"{amount:N0}", UIPurchaseButton.Short(amount)];

@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>The schedule of votes and bans by the governing body (GMA). Times are in milliseconds since 1970.</summary>
+/// <summary>
+/// When the players can vote on the strategies that the governing body (GMA) bans, and
+/// how long each ban lasts. Times are in milliseconds since 1970.
+/// </summary>
 public class GMAData { public PublicBanEvent[] PublicBanEvents = []; public T7BanEvent[] T7BanEvents = []; }
 
 public abstract class BanEvent { public long BanEndTime, BanVoteOpenTime; }

@@ -319,7 +319,7 @@ public partial class PathData
         return segmentPoints;
     }
 
-    /// <summary>Makes a racing line that cuts the corners, for a path that has none.</summary>
+    /// <summary>Creates the path's racing line anew, so that it cuts the corners.</summary>
     public void ResetRacingLine()
     {
         if (mSplineMode != SplineMode.RacingLine) return;

@@ -245,7 +245,7 @@ public class UISessionDriverStrategyPanel : UIElement
     }
 }
 
-/// <summary>An engine mode to choose: its power, its fuel consumption, and below which condition it harms the car.</summary>
+/// <summary>An engine mode to choose. Shows its power, its fuel consumption, and how worn the car may be before this mode damages it.</summary>
 public class UIEngineModeOptionButton : UIElement
 {
     private static readonly float[] DialFillShares = [1 / 3f, 2 / 3f, 1, 1];

@@ -48,7 +48,7 @@ public sealed class CarPartView : UIElement
     /// </summary>
     public bool ShouldDrawOnlyOnce { get; set; }
 
-    /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
+    /// <summary>Whether the player can turn the engine or car part, to look at it from any side.</summary>
     public bool CanBeTurned { get; set; }
 
     /// <summary>Whether the engine or car part turns round all the time, as on pages that present a new one.</summary>

@@ -145,7 +145,8 @@ public class UILobbyMember : UIElement
         infoButton.Interactable = lobbySlot.Id.Length > 0;
         kickButton.SetActive(isHost && player && !lobbySlot.IsLocalPlayersSlot);
         inviteButton.SetActive(canInvite);
-        // If the slot is reserved for an invited friend, the button to invite players is where his badge would be.
+        // If the slot is empty, the button to invite players is at the bottom. If the slot is
+        // reserved for a friend who hasn't come yet, his name is there, so the button is higher.
         new PlacedElement(inviteButton.Node).AlongBottom(44, lobbySlot.Name.Length > 0 ? 100 : 16, 16, 10);
         _botIcon.SetActive(lobbySlot.State == LobbySlotState.Bot);
         (slotStateIcon.Name, var slotStateText) = lobbySlot switch

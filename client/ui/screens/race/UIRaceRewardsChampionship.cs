@@ -89,8 +89,7 @@ public class UIRaceRewardsChampionship : UIElement
     /// <summary>Shows that the player has been promoted, but only after the race in which he has reached the required points.</summary>
     private void ShowPromotion()
     {
-        // Adds one point for a new rank, because a player reaches a new class with exactly
-        // the required points, but a new rank only with more points than that.
+        // For a new class, the required points are enough. For a new rank, the player needs one more point than that.
         var requiredPoints = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
         promoted.SetActive(mPreviousPoints < requiredPoints && mPreviousPoints + mPointsToAdd >= requiredPoints);
         championshipWidget.promotionLabel.SetActive(!promoted.IsSelfActive);

@@ -316,8 +316,8 @@ public class UIPromisedBestCar : UIElement
     protected override void Layout(UIBuilder ui) => ui.Row(row =>
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
-        // Writes "kept" or "broken" on a coloured background instead of in coloured letters. Some pages show this row in
-        // front of a picture of the car, where red letters would be unreadable.
+        // Writes whether the promise was kept or broken on a coloured background, and not in coloured letters.
+        // Some pages show this row in front of a picture of the car, where red letters would be unreadable.
         row.Tag(out _, Texts.Kept, Theme.Good).FitToContent(true, false).GetNode(out hasBestCar);
         row.Tag(out _, Texts.Broken, Theme.DangerTopColour).FitToContent(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
