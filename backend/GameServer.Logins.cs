@@ -43,8 +43,8 @@ public sealed partial class GameServer
     }
 
     /// <summary>
-    /// Creates the ID of a new player. If the options contain a seed, each run creates the same IDs, because random events in
-    /// races depend on them. The day is part of the calculation, otherwise a new player could get the ID of a deleted one.
+    /// Creates the ID of a new player. If the options contain a seed, all runs on the same day create the same IDs, because random
+    /// events in races depend on them. On another day, the IDs differ, otherwise a new player could get the ID of a deleted one.
     /// </summary>
     private string CreatePlayerId(IDatabaseSession session, DateTime now)
     {

@@ -10,8 +10,8 @@ public static class LeaderboardPrizePayments
     /// Returns the numbers of the weeks or tournaments for which the player has received his prize from this leaderboard.
     /// </summary>
     /// <param name="latestAlreadyPaidPeriod">
-    /// The latest of these numbers. Careers from earlier versions contain only this number. The first call creates
-    /// the list from it: with all numbers up to this one, except those of weeks or tournaments that haven't ended.
+    /// The latest of these numbers. Careers from earlier versions contain only this number. The first call creates the list from
+    /// it: with all weeks or tournaments up to this one in which the player has scored, except those that haven't ended.
     /// </param>
     public static List<int> GetAlreadyPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {

@@ -275,8 +275,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             TeamsJson = Json.Write(ids.Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
-        // A sponsor's target takes into account whether the championship has a reversed grid. Races outside a championship
-        // have a normal grid, so use the target of the series' first championship, which has a normal grid, too.
+        // A sponsor's target takes into account whether the championship has a reversed grid. Outside a championship, only races
+        // with a normal grid have a target. So use that of the series' first championship, which has a normal grid, too.
         var championshipForSponsorTarget = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         plan.Teams = AssignRivalsAndSponsorTargets(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
         return plan;

@@ -156,8 +156,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// Call if the player doesn't sign a driver who has accepted his offer. The driver is offended,
-    /// and refuses to negotiate for some races. Does nothing if the driver has accepted no offer.
+    /// Call if the player doesn't sign a new driver who has accepted his offer. The driver is offended, and refuses to
+    /// negotiate for some races. Does nothing if the driver has accepted no offer, or already drives for the player.
     /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {

@@ -8,8 +8,8 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
     public const int ApplicantRefreshMinutes = 60;
 
     /// <summary>
-    /// Corrects invalid values in an engineer's profile, which the player's game has sent. Also
-    /// removes formatting tags from the engineer's name, because other players may see it.
+    /// Corrects invalid values in an engineer's profile, which the player's game has sent. Also removes
+    /// angle brackets from the engineer's name, so that the name can't contain formatting tags.
     /// </summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {

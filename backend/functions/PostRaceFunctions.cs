@@ -129,8 +129,9 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     }
 
     /// <summary>
-    /// Gives up the player's race. The entry fee isn't refunded. If the race has lasted long enough, it still counts as a
-    /// race: his drivers' contracts get one race shorter, and so does the time for which offended drivers refuse to negotiate.
+    /// Gives up the player's race. The entry fee isn't refunded. If there was a fee, and the race has lasted long enough, it still
+    /// counts as a race: his drivers' contracts get one race shorter, and so does the time for which offended drivers refuse to
+    /// negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceResultProcessor.CreateResultForUncountedRace(call);
 

@@ -25,8 +25,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     }
 
     /// <summary>
-    /// Pays the reward for showing other players the picture of the player's user account on his computer.
-    /// Despite the method's name, he needs no account of another service. The reward is paid only once.
+    /// Pays the reward for letting other players see the player's profile. Despite the method's
+    /// name, he needs no account of another service. The reward is paid only once.
     /// </summary>
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {

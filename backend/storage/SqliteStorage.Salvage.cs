@@ -70,7 +70,7 @@ public sealed partial class SqliteStorage
         {
             Close();
             // Delete the new file, unless it is complete and the damaged file has already been moved away. In that
-            // case, the new file is the only career file, and FinishRepair gives it its final name at the next start.
+            // case, the new file is the only career file, and FinishRepair gives it its final name later.
             if (!isComplete || File.Exists(_careerFile)) DeleteDatabase(newFile);
             throw;
         }

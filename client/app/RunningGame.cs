@@ -168,7 +168,7 @@ public sealed class RunningGame : IDisposable
 
     /// <summary>Starts a quick race as soon as the home screen is open.</summary>
     /// <param name="shouldSkipPages">
-    /// Whether to skip the pages about the circuit and the tyres, and go straight to the grid on the recommended tyres.
+    /// Whether to skip the pages about the circuit and the tyres. The player's cars then start on the recommended tyres.
     /// </param>
     public void StartRaceAtOnce(QuickRace race, bool shouldSkipPages = true)
     {

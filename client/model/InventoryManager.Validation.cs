@@ -64,8 +64,8 @@ public sealed partial class InventoryManager
         var removed = new List<string>();
         foreach (var duplicateCards in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
         {
-            // The player may have several copies of a driver's card. Keep a copy
-            // that contains an offer from current contract talks with the driver.
+            // The player may have several copies of a driver's card. If he is negotiating a contract
+            // with the driver, keep the copy that contains the state of these contract talks.
             var left = duplicateCards.Count;
             foreach (var copy in duplicateCards)
             {

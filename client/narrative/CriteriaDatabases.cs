@@ -6,8 +6,8 @@ public static class SpecialStringsDatabase
     private static readonly ConcurrentDictionary<string, CriteriaData> TextPlaceholderCache = new(StringComparer.Ordinal);
 
     /// <exception cref="KeyNotFoundException">
-    /// The placeholder consists of several names, as in PlayerTeam_Name,
-    /// and one of them isn't in <see cref="CriteriaEnum.Criteria"/>.
+    /// The placeholder contains a name that isn't in <see cref="CriteriaEnum.Criteria"/>.
+    /// For example, PlayerTeam_Name contains the names PlayerTeam and Name.
     /// </exception>
     public static CriteriaData GetEntry(string text) => TextPlaceholderCache.GetOrAdd(text, static text =>
         text.Replace(" ", "").Split(CriteriaEnum.splitChar).All(step => Enum.IsDefined(typeof(CriteriaEnum.Criteria), step))

@@ -31,7 +31,7 @@ public class FrequentStateController : NetworkStateController
     /// <summary>
     /// After a wrong prediction, a car can be beside its real path on screen. It then moves back to this path gradually.
     /// <c>MaxOffsetFromServerPath</c>: the largest distance that is corrected in this way, in metres.
-    /// <c>ReturnToPathSeconds</c>: roughly how long it takes to move back.
+    /// <c>ReturnToPathSeconds</c>: how long it takes to move back by about two thirds of the distance.
     /// <c>MaxReturnToPathSpeed</c>: the highest speed at which the car moves back, in metres per second.
     /// </summary>
     private const float MaxOffsetFromServerPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
@@ -65,9 +65,9 @@ public class FrequentStateController : NetworkStateController
     private double mLastDisplayedRaceTime, mNewestUpdateTime;
 
     /// <summary>
-    /// The time of the last update before a gap in the updates, if nobody can tell how the car has driven
-    /// since; otherwise null. With the updates after the gap, the car would jump on screen. So they are
-    /// only used when <see cref="ResyncSceneFade"/> has covered the picture of the race for a moment.
+    /// The time of the last update before a gap in the updates, if the car can't drive on smoothly after the gap: nobody
+    /// can tell how it has driven since, or it is too far from its real position on screen. Otherwise null. With the updates
+    /// after the gap, the car would jump. So they are only used when <see cref="ResyncSceneFade"/> has covered the picture.
     /// </summary>
     private double? mCarPathUnknownSince;
     private bool mAreCarCoordinatesGuessed;

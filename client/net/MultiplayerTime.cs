@@ -8,9 +8,9 @@ public sealed class MultiplayerTime
     private const double MaxGradualClockCorrectionSeconds = 0.2, MaxClockCorrectionPerSecond = 0.05;
 
     /// <summary>
-    /// On a bad connection, the race is shown with an additional delay, so that the cars keep
-    /// moving until the next update arrives. This delay is the longest recent gap between two
-    /// updates, plus <c>DisplayDelayMarginSeconds</c>, minus <c>UsualUpdateGapSeconds</c>. Gaps
+    /// On a bad connection, the race is shown with an additional delay, so that the cars keep moving until the next update
+    /// arrives. It depends on the longest recent gap, which is the time from when an update was sent until the next one
+    /// arrived. The delay is this gap plus <c>DisplayDelayMarginSeconds</c>, minus <c>UsualUpdateGapSeconds</c>. Gaps
     /// of <c>LostConnectionSeconds</c> or more don't count, because the connection was lost.
     /// </summary>
     private const double UsualUpdateGapSeconds = 0.4, DisplayDelayMarginSeconds = 0.15, LostConnectionSeconds = 1;

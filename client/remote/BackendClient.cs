@@ -7,11 +7,12 @@ public static class BackendClient
     /// <param name="onDone">Called with the result if the server granted the request.</param>
     /// <param name="onFailed">
     /// Called if the request was refused or, without <paramref name="onError"/>,
-    /// if it got no reply. Outside races, the player has been notified by then.
+    /// if it failed with an error. Outside races, the player has been notified by then.
     /// </param>
     /// <param name="blocksInput">Whether all input is blocked until the reply arrives.</param>
     /// <param name="onError">
-    /// Called instead of <paramref name="onFailed"/> if the request got no reply. The player isn't notified then.
+    /// Called instead of <paramref name="onFailed"/> if the request failed with an error, for example because the player's login
+    /// has expired. The player isn't notified then. If there is no reply, the request is usually repeated until one arrives.
     /// </param>
     /// <param name="skip_queue">
     /// Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.

@@ -40,7 +40,8 @@ public static class PlayFabUtils
         public double LastForcedSendTime;
 
         /// <summary>
-        /// The number of restarts so far. If it has changed when the reply to a request arrives, the reply is dropped.
+        /// Increases when the game restarts, and when the player's session at the backend ends.
+        /// If it has changed when the reply to a request arrives, the reply is dropped.
         /// </summary>
         public int Game;
 

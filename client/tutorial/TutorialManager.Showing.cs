@@ -51,9 +51,9 @@ public sealed partial class TutorialManager
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, ShouldBeSkipped: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
-        // Don't skip steps while a dialog is open. When the player enters a race, this
-        // page can stay open behind a dialog until the backend replies. If the first step
-        // after the race is on this page, the steps during the race would be skipped.
+        // Skip no further steps while a dialog is open. When the player enters a race, this page can stay
+        // open behind a dialog until the backend replies. If the tutorial continues on this page after
+        // the race, the steps during the race would be skipped.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var optionalStepsAhead = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
         if (optionalStepsAhead.Count == 0 || optionalStepsAhead.Exists(row => screen.ContainsTutorial(row.Id))) return;

@@ -101,8 +101,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 (_sceneTexture, _cameraLastShownInWindow) = (new RenderTexture(width, height), null);
             }
 
-            // If frames are slow, don't draw the window's 3D picture in the same frame as a texture, such as the picture on a card.
-            // The window then shows its last picture again. Players notice that less than a frame that takes 50 % longer.
+            // If frames are slow, and Camera.DrawNow has already drawn a texture for this frame, such as the car on a card, don't draw
+            // the window's 3D picture, too. The window then shows its last picture again. Players notice that less than a frame that
+            // takes 50 % longer.
             if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.HasNoSpareFrameTime)
             {
                 Render(world, camera, _sceneTexture);

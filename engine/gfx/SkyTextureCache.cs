@@ -69,7 +69,7 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
     }
 
     /// <summary>Frees the textures of skies that no camera has shown for a while.</summary>
-    /// <param name="minFramesSinceUse">A texture is freed once the cameras have drawn this many frames without it.</param>
+    /// <param name="minFramesSinceUse">A texture is freed once all cameras together have drawn this many pictures without it.</param>
     public void FreeUnusedMaps(int minFramesSinceUse)
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)

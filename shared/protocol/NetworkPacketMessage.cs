@@ -117,7 +117,8 @@ public class PingExtendedMessage : NetworkPacketMessage
 }
 
 /// <summary>
-/// The answer to a ping that also carries another message, such as the reply to the request in a <see cref="PingExtendedMessage"/>.
+/// The answer to a ping that also carries another message. The game accepts it, but the match server never sends it: the
+/// server answers pings with a <see cref="PongMessage"/>, and sends other messages separately.
 /// </summary>
 public class PongExtendedMessage : NetworkPacketMessage
 {

@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// Arithmetic for the client. If the simulation has the same function,
-/// the one here only calls it, so that both give the same result.
+/// Arithmetic for the client. Most functions only call the simulation's
+/// function of the same name, so that both give the same result.
 /// </summary>
 public static class MathsUtility
 {

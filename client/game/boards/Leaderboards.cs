@@ -140,7 +140,7 @@ public sealed class Leaderboards
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetPrizeBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
         // The global leaderboard has two kinds of prizes: tokens for the first
-        // three places, and cosmetics for the best few per cent of players.
+        // three places, and cosmetics for the better half of all players.
         var brackets = type switch
         {
             LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(),

@@ -164,8 +164,8 @@ public sealed partial class GmaManager
     {
         if (isBanScheduleOutdated)
         {
-            // The schedule of strategy bans has no valid entry for the present. Load
-            // the schedule again, but at most once a minute, not in every frame.
+            // The schedule of strategy bans lacks a valid entry for this week or the next.
+            // Load the schedule again, but at most once a minute, not in every frame.
             if ((Now - mLastFetchTime).Duration() < TimeSpan.FromMinutes(1)) return;
             mLastFetchTime = Now;
             FetchData(FetchType.TitleData);

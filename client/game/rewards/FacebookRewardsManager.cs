@@ -12,8 +12,8 @@ public sealed class FacebookRewardsManager
     public bool canLink => !UserDataManager.UsesFacebookPicture();
 
     /// <summary>
-    /// Call at the start of the game. Offers the player a reward if he lets
-    /// other players see his profile, and hasn't collected this reward yet.
+    /// Call at the start of the game. If other players can already see the player's profile, but
+    /// he hasn't collected the reward for this yet, the game offers him the reward.
     /// </summary>
     public void Start()
     {

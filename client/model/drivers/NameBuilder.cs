@@ -49,8 +49,8 @@ public sealed class NameBuilder
     };
 
     /// <summary>
-    /// The files with people's names that several countries share. Each line begins with the name of a file;
-    /// the countries that use this file follow. A country that isn't listed has a file with its own name.
+    /// The files with people's names that several countries share. Each line begins with the name of a file; the countries
+    /// that use this file follow. Any other country has a file with its own name, unless it is in <see cref="Mixed"/>.
     /// </summary>
     private const string CountriesSharingPersonNames = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe

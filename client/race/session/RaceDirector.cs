@@ -1,5 +1,5 @@
 /// <summary>
-/// What the game shows of special rules: elimination races, in which the last cars of each lap drop out, and races
+/// What the game shows of special rules: elimination races, in which the last cars drop out lap by lap, and races
 /// between two groups of teams. The simulation decides who drops out. This class also shows the sparks under the cars.
 /// </summary>
 public sealed class RaceDirector

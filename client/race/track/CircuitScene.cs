@@ -93,7 +93,10 @@ public sealed partial class CircuitScene : Component
 
     public void SimulationUpdate() => UpdateFinishCelebration();
 
-    /// <summary>Paints the grid boxes on the road, one under each car on the starting grid.</summary>
+    /// <summary>
+    /// Paints a grid box on the road under each car on the starting grid. Also starts the sequence
+    /// of the start lights, and shows the teams' names over their garages.
+    /// </summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
     /// <summary>Prepares the shaders for a change of weather. That takes a moment, so call it while nothing moves on screen.</summary>

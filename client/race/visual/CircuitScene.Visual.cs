@@ -160,7 +160,7 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>
-    /// Draws the starting grid once in each kind of weather. This compiles the shaders for that weather
+    /// Draws the starting grid several times in each kind of weather that this race can have. This compiles all shaders
     /// before the race needs them. Draws only one image per frame, so that the game doesn't freeze.
     /// </summary>
     private IEnumerator<Wait> CompileShadersForEachWeather(Venue venue, TrackGeometry track)

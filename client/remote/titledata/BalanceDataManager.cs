@@ -68,7 +68,9 @@ public sealed class BalanceDataManager
     }
 }
 
-/// <summary>The texts and icons with which pages show the stats of drivers and cars.</summary>
+/// <summary>
+/// The texts and icons with which pages show the stats of drivers and cars, and the cards for drivers, strategies and engines.
+/// </summary>
 public static class DriverAndCarTexts
 {
     private static readonly string[] DriverStatTextKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];

@@ -161,9 +161,9 @@ public sealed class SessionCameraController : Component
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
-        // If the camera can fly straight to the car, let it fly the whole way. It can if it is already
-        // beside the car, or if the car is near by, in front of the camera, and drives away from it.
-        // Otherwise, the camera would have to turn round on its way, so the flight begins close to the car.
+        // If the camera can fly straight to the car, let it fly the whole way. It can if it is already beside the
+        // car, or if the car is near by, in front of the camera, and drives away from it. Otherwise, let the flight
+        // begin close to the car: it would be too long, or the camera would have to turn round on its way.
         bool IsFacingFromCameraToCar(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < maxNearbyCarDistance || length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.

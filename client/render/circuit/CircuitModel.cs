@@ -304,8 +304,8 @@ public sealed class TrackMapLine : Component
     private const float from = 130, full = 330, mapFadeStartHeight = 420, mapFadeEndHeight = 620;
 
     /// <summary>
-    /// The names of the parts of the track that are hidden when the whole
-    /// track is shown like a map. <see cref="Line"/> then covers them.
+    /// The names of the parts of the track that are hidden when the whole track is
+    /// shown like a map. Only <see cref="Line"/> then shows where the track runs.
     /// </summary>
     private static readonly string[] HiddenPartNames = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
     private float _shownAlpha = -1, _shownMapVisibility = -1;

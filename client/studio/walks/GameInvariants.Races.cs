@@ -13,8 +13,8 @@ public static partial class GameInvariants
         checker.ReportLastingFault(check, UIManager.instance.currentScreen is SessionHUD hud && RaceHudUtility.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
 
     /// <summary>
-    /// Whether this is a tutorial race. The checks in this file skip it, because they expect that only the
-    /// player gives orders and that the race goes on. Here, the tutorial also gives orders, and pauses the race.
+    /// Whether this is a tutorial race. Most checks of races skip it, because they expect that only the player
+    /// gives orders and that the race goes on. Here, the tutorial also gives orders, and pauses the race.
     /// </summary>
     private static bool IsTutorialRace => RaceHudUtility.IsScriptedRace || Game.instance.localSimManager.isTutorialRace;
 

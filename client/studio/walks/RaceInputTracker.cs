@@ -82,9 +82,9 @@ public sealed class RaceInputTracker
     }
 
     /// <summary>
-    /// Updates the remembered orders. If the game has changed an order without the player, such
-    /// as the engine mode of a car that is short of fuel, remembers the new one. Otherwise, the
-    /// checks would report that the car ignores its orders. Call after each step.
+    /// Updates the remembered orders. The game may change some orders without the player, such as the
+    /// engine mode of a car that is short of fuel. Remembers these changes, because the checks would
+    /// otherwise report that the car ignores its orders. Call after each step.
     /// </summary>
     public void Update()
     {

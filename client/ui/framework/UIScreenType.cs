@@ -40,7 +40,7 @@ public enum UIScreenType
 
 /// <summary>
 /// Tells when a screen is loaded: a permanent one together with the other screens of its <see cref="UIScreenSet"/>, a temporary
-/// one when it is first opened.
+/// one usually only when it is first opened.
 /// </summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribute

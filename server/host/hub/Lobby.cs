@@ -70,8 +70,8 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 
     public void AddChatLine(string player, short chatOptionId, long now)
     {
-        // A game only accepts chat lines that are later than the last one that it has. So each new
-        // line gets a later time than the one before, even if both arrive in the same millisecond.
+        // A game only accepts chat lines that are later than the last update that it has received. So each new line gets a later
+        // time than that update and than the line before, even if all this happens in the same millisecond.
         _lastChatLineTime = Math.Max(now, _lastChatLineTime + 1);
         _chatLines.Add(new() { authorPlayfabID = player, chatOption = chatOptionId, serverTimeMS = _lastChatLineTime });
         if (_chatLines.Count > MaxChatLines) _chatLines.RemoveAt(0);

@@ -22,7 +22,7 @@ public sealed class MessageProcessor
 
     /// <summary>
     /// Sends the results of the race to the host again and again, until the host confirms them.
-    /// <see cref="ShutdownMessageRepeater"/> does the same with the message that the simulation has shut down.
+    /// <see cref="ShutdownMessageRepeater"/> does the same with the message that the simulation is shutting down.
     /// </summary>
     internal MultiplayerMessageLoop EndSessionMessageRepeater { get; }
     internal MultiplayerMessageLoop ShutdownMessageRepeater { get; }

@@ -67,6 +67,8 @@ public class EngineModeData
     [XmlElement("RedZone")] public float redZone = 0.1f;
     /// <summary>The factor for the battery charge that a car gains at each gate. Gates are points along the track.</summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
-    /// <summary>The power of this engine mode as a word that players see, from 0 for "very low" to 4 for "very high".</summary>
+    /// <summary>
+    /// The mode's fuel use as a word, from 0 for "very low" to 4 for "very high". Only players in the first series see it, during races.
+    /// </summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;
 }

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// How many seconds each kind of tread loses because of the water on the track, per lap or in total over several
-/// laps. Computer teams, the radio, the forecast and the choice of tyres all compare treads with these values.
+/// How many seconds each kind of tread loses because it doesn't suit the amount of water on the track, per lap or in total over
+/// several laps. Computer teams, the radio, the forecast and the choice of tyres all compare treads with these values.
 /// </summary>
 public readonly record struct WrongTreadTimeLosses(float Slick, float Light, float Heavy)
 {

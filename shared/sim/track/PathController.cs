@@ -394,7 +394,8 @@ public partial class PathController
             path.previousGateId = path.nextGateId;
             path.nextGateId = next;
         }
-        // After most changes of path, checks the new path's next gate as well, because the car may already have passed it.
+        // If the car has just changed from the pit lane to the pit exit, checks the exit's next gate at once, because the car may
+        // already have passed it. After any other change of path, this waits until the next simulation step.
         while (mCurrentPathTypeInt > type);
 
         if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) UpdateLapProgressInPits(mCar);

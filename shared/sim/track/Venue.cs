@@ -144,7 +144,7 @@ public sealed class Scenery
     public LandmarkKind Landmark;
     public GroundKind Ground;
 
-    /// <summary>The kind of run-off area at the corners. With <c>Walls</c>, there is none: the road runs directly between walls.</summary>
+    /// <summary>The kind of run-off area at the corners. With <c>Walls</c>, it is only a strip of asphalt in front of a wall.</summary>
     public RunOffKind RunOff;
 
     public string Kerbs = "#c8202e";

@@ -143,8 +143,9 @@ public class SteeringContextMap
     }
 
     /// <summary>
-    /// Where across the road a car should drive if it has chosen this slot, from -1 at the left edge to 1 at the right edge. This is the
-    /// position of the slot, shifted towards the neighbouring slot with the higher value.
+    /// How far beside the racing line a car should drive if it has chosen this slot, in path widths; negative to the left. This
+    /// is the position of the slot, shifted towards the neighbouring slot with the higher value. For the outermost slots, it is
+    /// always -1 or 1.
     /// </summary>
     public float GetWeightedAveragePathSpaceForSlot(int slot)
     {

@@ -211,7 +211,8 @@ public class SteeringManager
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
         // Marks the road as dangerous up to one car's width to the left and right of the obstacle. "width" is measured on a scale
-        // from -1 to 1 across the road. WriteToSlots expects a scale from 0 to 1, which is half as long, so the width is halved.
+        // from -1 to 1 across the road. WriteToSlots expects this distance on a scale from 0 to 1, which is half as long, so the
+        // width is halved.
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 

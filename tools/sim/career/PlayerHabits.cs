@@ -7,9 +7,13 @@ public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 /// How much faster the player's decisions during races make his cars; negative for bad decisions. It is added to the cars'
 /// performance, which goes from 0 for the worst car to 1 for the best.
 /// </param>
-/// <param name="ChanceToManageTeamAfterRace">The share of races after which the player looks after his team.</param>
+/// <param name="ChanceToManageTeamAfterRace">
+/// The chance that the player looks after his team after a race. If he has saved a lot of money, he always does.
+/// </param>
 /// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
-/// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
+/// <param name="IsCollectingRewards">
+/// Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.
+/// </param>
 /// <param name="IsUsingShop">Whether the player uses the shop.</param>
 public sealed record PlayerHabits(float RaceDecisionSkill, double ChanceToManageTeamAfterRace, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
 {

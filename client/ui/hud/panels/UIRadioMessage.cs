@@ -127,8 +127,8 @@ public class UIRadioMessage : UIElement
     public bool isShown => mMode != MessageMode.Hidden;
 
     /// <summary>
-    /// Whether to hide the message while the player plans a pit stop. Only true while the message is just an icon. A message that
-    /// has been opened stays visible, and so does a call to the pits.
+    /// Whether to hide the message while the player plans a pit stop, and to show it again after that. Only true while the message is
+    /// just an icon. A message that has been opened, or a call to the pits, closes for good when the planning begins.
     /// </summary>
     public bool canHideDuringPitPlanning => mMode == MessageMode.IconVisible && !mIsCallToPits;
 

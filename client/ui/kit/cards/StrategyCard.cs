@@ -53,7 +53,7 @@ public sealed class StrategyCard : UIElement
 
 /// <summary>
 /// The picture of a strategy. Most strategies have an icon. The undercut and the overcut, which gain places by the timing of the
-/// pit stop, have an arrow from one lane to another, as a symbol for overtaking.
+/// pit stop, have an arrow and a path from one lane to another, as a symbol for overtaking.
 /// </summary>
 public sealed class StrategyPicture : CachedGraphic
 {

@@ -78,7 +78,10 @@ public sealed class Medal : Graphic
 /// <param name="LeagueChange">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
 public sealed record PlaceRangePrize(string Name, long Money, bool IsPlayersPlaceRange, int LeagueChange, int Tokens = 0)
 {
-    /// <summary>The names of the prizes other than money and tokens, such as liveries and logos; empty if there are none.</summary>
+    /// <summary>
+    /// The names of the prizes other than money and tokens, such as liveries and logos; empty if there are none. In events whose
+    /// prizes depend on points, this text names every prize, even money and tokens.
+    /// </summary>
     public string CosmeticsText { get; init; } = "";
 }
 

@@ -191,7 +191,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     }
 }
 
-/// <summary>A player's banner: a pattern in his team's colours, with a warm glow in the lower right corner.</summary>
+/// <summary>A player's banner: a coloured pattern, with a warm glow in the lower right corner.</summary>
 public sealed class UIPlayerProfileBacking : CachedGraphic
 {
     public const int PatternCount = 6;

@@ -137,8 +137,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     }
 
     /// <summary>
-    /// Call when the player has chosen another strategy. Saves the team at once and updates the page. If the game only saved the team
-    /// later, the choice would be lost when the player closes the game on this page.
+    /// Call when the player has chosen a strategy. Updates the page. Unless he has chosen the strategy to ban it, also saves the team
+    /// at once. Otherwise his choice would be lost if he closes the game on this page.
     /// </summary>
     public void SetDirtyFlag()
     {

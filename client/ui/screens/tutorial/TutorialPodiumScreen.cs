@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows the podium after a tutorial race: the first three cars, and a picture of one driver. This is the winner or, after
-/// the first race, the player's driver, who is third.
+/// Shows the podium after the first race of the tutorial: the first three cars, and a picture of the player's driver, who is
+/// third. After any other race, the page would show the winner, but the game only opens it after the first one.
 /// </summary>
 public class TutorialPodiumScreen : UIScreen
 {
