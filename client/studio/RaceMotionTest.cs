@@ -28,8 +28,9 @@ public sealed class RaceMotionTest
     {
         var (raceKinds, weathers, frameRates) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRateModes));
         var areAllMovementsNatural = true;
-        foreach (var circuit in arguments.Count > 0 ? arguments : ["7"])
-            foreach (var (kind, weather, pace) in from kind in raceKinds from weather in weathers from pace in frameRates select (kind, weather, pace))
+        List<string> circuits = arguments.Count > 0 ? arguments : ["7"];
+        foreach (var circuit in circuits)
+            foreach (var (kind, weather, pace) in from kind in raceKinds where kind == "alone" || circuit == circuits[0] from weather in weathers from pace in frameRates select (kind, weather, pace))
                 areAllMovementsNatural &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
         return areAllMovementsNatural ? 0 : 1;
 

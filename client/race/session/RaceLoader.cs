@@ -81,8 +81,8 @@ public sealed class RaceLoader
     private static void LoadUIScreens(UIScreenSet.Type screenSet)
     {
         UI.LoadScreenSet(screenSet);
-        // The pages that open after a race are usually loaded together with the menus. If the menus aren't
-        // loaded, load these pages now, so that the player doesn't have to wait for them after the race.
+        // These two pages open after the race. LoadScreenSet leaves them out, because they are temporary.
+        // Load them now, so that the player doesn't have to wait for them then.
         if (screenSet == UIScreenSet.Type.Simulation && UI.GetScreen<PostRaceMaterialsScreen>() == null)
             UI.StartScreenLoading(true, null, UIScreenType.PostRaceRewardsScreen, UIScreenType.PostRaceMaterialsScreen);
     }
