@@ -49,7 +49,9 @@ public static class CareerMaintenance
         if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
             running.EndTime = GetEarlierTime(running.EndTime, project.buildTimeMins);
         foreach (var partBeingBuilt in call.Parts.Building)
-            if (partBeingBuilt != null) partBeingBuilt.EndTime = GetEarlierTime(partBeingBuilt.EndTime, call.Content.Parts.GetPartBalanceData(partBeingBuilt.Part.partType, partBeingBuilt.Level)?.BuildTime ?? 0);
+            if (partBeingBuilt != null)
+                partBeingBuilt.EndTime = GetEarlierTime(partBeingBuilt.EndTime,
+                    call.Content.Parts.GetPartBalanceData(partBeingBuilt.Part.partType, partBeingBuilt.Level)?.BuildTime ?? 0);
         // How long a sponsor's contract runs depends on the series in which it was signed, so its length is taken from its own start and end.
         call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
@@ -61,9 +63,11 @@ public static class CareerMaintenance
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
         foreach (var (slot, dealEndTime) in store.DealEndTimes.ToArray())
             if (dealEndTime.End > call.Now.AddDays(MaxShopDealDurationDays)) store.DealEndTimes.Remove(slot);
-        foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
+        foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId))
+            .OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
-        if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomBuiltEngineFunctions.GetUpgradeMinutes(call, engine, step));
+        if (call.Player.OwnEngine?.Data is { Building: { } step } engine)
+            step.EndTime = GetEarlierTime(step.EndTime, CustomBuiltEngineFunctions.GetUpgradeMinutes(call, engine, step));
 
         long GetEarlierTime(long end, double minutes) => Math.Min(end, call.MinutesFromNow(minutes));
     }
@@ -172,7 +176,8 @@ public static class CareerMaintenance
     public static void ReopenDriverNegotiations(ServerFunctionCall call)
     {
         var currentDrivers = call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
-        var offendedDrivers = currentDrivers.Where(driver => driver.State is { ContractRaceCount: < 1, IsWillingToRenewContract: false } && IsOffended(driver.Item.ItemId)).ToArray();
+        var offendedDrivers = currentDrivers
+            .Where(driver => driver.State is { ContractRaceCount: < 1, IsWillingToRenewContract: false } && IsOffended(driver.Item.ItemId)).ToArray();
         if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsItemUnlocked(call.Content, driver)
             && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned))) return;
         foreach (var driver in offendedDrivers) AllowContractRenewal(call, driver);

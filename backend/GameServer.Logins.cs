@@ -19,7 +19,9 @@ public sealed partial class GameServer
     private void CleanUpDatabase()
     {
         var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastDatabaseCleanupTicks));
-        if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks) return;
+        if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks
+            || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks)
+            return;
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.LockPlayerRecord(player);
@@ -143,14 +145,16 @@ public sealed partial class GameServer
     /// </summary>
     private const int MaxLoginIdentitiesPerPlayer = 1000;
 
-    private static long CountLoginIdentities(IDatabaseSession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
+    private static long CountLoginIdentities(IDatabaseSession session, string player) =>
+        session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
     private EmptyReply LinkIdentity(PlayerRecord player, string identityHash, bool canTakeFromOtherPlayer)
     {
         var (session, owner) = (player.Session, FindPlayerByIdentity(player.Session, identityHash));
         if (owner == player.Id) return new();
         if (owner != null && !canTakeFromOtherPlayer) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
-        if (CountLoginIdentities(session, player.Id) >= MaxLoginIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
+        if (CountLoginIdentities(session, player.Id) >= MaxLoginIdentitiesPerPlayer)
+            throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // The device or account may have been the only way to open its previous career. The player then can't delete that
@@ -245,7 +249,9 @@ public sealed partial class GameServer
     /// </summary>
     public bool IsLoginTicketOfPlayer(string player, string ticket)
     {
-        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < LoginSessionUpdateInterval) return ticketHolder.Player == player;
+        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(ticket, out var ticketHolder)
+            && (Clock.UtcNow - ticketHolder.Seen).Duration() < LoginSessionUpdateInterval)
+            return ticketHolder.Player == player;
         return Storage.Transaction(session =>
         {
             try
@@ -262,17 +268,20 @@ public sealed partial class GameServer
     private string ResumeSession(IDatabaseSession session, string? ticket)
     {
         if (ticket is not { Length: > 0 and <= 100 }
-            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not [var storedSession])
+            || session.Query("SELECT player, used FROM sessions WHERE hash = $1",
+                row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not [var storedSession])
             throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
         var idle = now - DayAndWeekCalculator.FromMilliseconds(storedSession.Used);
         if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        if (idle.Duration() > LoginSessionUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DayAndWeekCalculator.ToMilliseconds(now));
+        if (idle.Duration() > LoginSessionUpdateInterval)
+            session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DayAndWeekCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, storedSession.Player);
         return storedSession.Player;
     }
 
     /// <summary>How many players have sent a request in the last few minutes.</summary>
     public static int CountOnlinePlayers(IDatabaseSession session, DateTime now) =>
-        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), DayAndWeekCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
+        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0),
+            DayAndWeekCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
 }

@@ -170,7 +170,8 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new ConfigOrPlayerDataReply { Data = Matches.AddMatchServerToConfig(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
+                GetTitleDataRequest title => new ConfigOrPlayerDataReply { Data = Matches.AddMatchServerToConfig(session, player,
+                    TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
                 GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player, call => new GameNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
@@ -284,7 +285,9 @@ public sealed partial class GameServer : IDisposable
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
-        if (!TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id) && player.Get<AccountFunctions.NameChangeRecord>(AccountFunctions.NameChangeRecordKey) is { Name: "" } paid) paid.Name = player.Name;
+        if (!TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id)
+            && player.Get<AccountFunctions.NameChangeRecord>(AccountFunctions.NameChangeRecordKey) is { Name: "" } paid)
+            paid.Name = player.Name;
         player.Rename(name);
         return name;
     }

@@ -33,7 +33,8 @@ public sealed class LeaderboardPlayerCounter
             "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
         var (cachedScore, ahead) = shouldIgnoreCache ? (int.MaxValue, 0) : FindNearestCachedScore(board, version, value);
         if (cachedScore != value)
-            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedScore)[0];
+            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4",
+                row => row.GetInt32(0), board, version, value, cachedScore)[0];
         if (ahead >= SmallestCachedCount) AddPlayersAheadToCache(board, version, value, ahead);
         return ahead + (tiedPlayersQuery?.Invoke()[0] ?? 0);
     }
@@ -44,7 +45,9 @@ public sealed class LeaderboardPlayerCounter
     /// </returns>
     private (int Value, int Ahead) FindNearestCachedScore(string board, int version, int value)
     {
-        if (!_cachedCountsByBoard.TryGetValue((board, version), out var playersAheadByScore) || Environment.TickCount64 - playersAheadByScore.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
+        if (!_cachedCountsByBoard.TryGetValue((board, version), out var playersAheadByScore)
+            || Environment.TickCount64 - playersAheadByScore.CreationTicks > CacheLifetime.TotalMilliseconds)
+            return (int.MaxValue, 0);
         lock (playersAheadByScore)
         {
             var (low, high) = (0, playersAheadByScore.Ahead.Count);
@@ -59,7 +62,8 @@ public sealed class LeaderboardPlayerCounter
     {
         var now = Environment.TickCount64;
         if (_cachedCountsByBoard.Count > MaxCachedBoards) _cachedCountsByBoard.Clear();
-        var playersAheadByScore = _cachedCountsByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
+        var playersAheadByScore = _cachedCountsByBoard.AddOrUpdate((board, version), _ => new(now),
+            (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
         lock (playersAheadByScore) playersAheadByScore.Ahead[value] = ahead;
     }
 }

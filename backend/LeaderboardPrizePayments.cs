@@ -16,11 +16,14 @@ public static class LeaderboardPrizePayments
     public static List<int> GetAlreadyPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {
         var key = $"$paid{board}";
-        if (!call.Player.Has(key)) call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
+        if (!call.Player.Has(key))
+            call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
+                .Where(version => version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
         return call.Player.Get<List<int>>(key);
     }
 
     /// <summary>The oldest week or tournament that has ended and not paid the player yet, however long he was away; -1 if there is none.</summary>
     public static int Next(ServerFunctionCall call, string board, List<int> paid) =>
-        call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version)).DefaultIfEmpty(-1).First();
+        call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
+            .Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version)).DefaultIfEmpty(-1).First();
 }

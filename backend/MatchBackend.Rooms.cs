@@ -73,7 +73,8 @@ public sealed partial class MatchBackend
     /// </summary>
     public void RemoveFromOldRoom(ServerFunctionCall call)
     {
-        if (call.Player.Has(CurrentRoomStorageKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).gameVersion != server.GameVersion) call.Player.Remove(CurrentRoomStorageKey);
+        if (call.Player.Has(CurrentRoomStorageKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).gameVersion != server.GameVersion)
+            call.Player.Remove(CurrentRoomStorageKey);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
@@ -85,7 +86,8 @@ public sealed partial class MatchBackend
     {
         call.Player.Set("ChampionshipRaceData", new LastEnteredRace { Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends });
         return (new() { Mode = GameModes.PlayWithFriends },
-            new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series, Seed = plan.Seed, Started = call.NowMs });
+            new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series,
+                Seed = plan.Seed, Started = call.NowMs });
     }
 
     private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate

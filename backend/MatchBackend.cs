@@ -71,7 +71,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             // Delete match servers that have been silent for a day. When a new server reports for the first
             // time, also delete the old server at its address, which it has probably replaced. If the old
             // one still runs, because two machines have the same host name, its next report adds it again.
-            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay)
+            if (isFirstReport && knownServer.Report.Address == report.Address
+                || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
@@ -81,7 +82,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
         var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
-        session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance, Json.Write(new RegisteredMatchServer { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
+        session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance,
+            Json.Write(new RegisteredMatchServer { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
         return roomCodeLetters;
     }
 
@@ -118,10 +120,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         var time = session.Time();
         var (servers, now) = (ReadServers(session), time());
-        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
+        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence)
+            ? now : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
-        bool IsAlive(RegisteredMatchServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
+        bool IsAlive(RegisteredMatchServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own)
+            ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
     }
 
     /// <summary>
@@ -146,7 +150,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         data = AddLobbyServersToConfig(session, data);
         if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
-        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
+        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2",
+            row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
@@ -194,7 +199,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
     public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0),
+        DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
@@ -204,7 +210,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var now = server.Clock.UtcNow;
         // Players are always locked in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.LockPlayerRecord(player);
-        ServerFunctionCall[] participants = [.. players.Select(id => new ServerFunctionCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
+        ServerFunctionCall[] participants = [.. players.Select(id =>
+            new ServerFunctionCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // Leave out players whose paid fee isn't for this race any more, for example because
         // it has just been refunded. The race of a tournament is different each day. If a new
         // day has just begun, all players are left out, and the match doesn't take place.
@@ -214,12 +221,18 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var participant in participants)
         {
-            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(participant, match) : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
+            var (fee, ticket) = criteria.Lobby != null
+                ? EnterFriendsRace(participant, match)
+                : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey),
+                    participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
             if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
-            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(participant.Player));
+            if (criteria.Mode == GameModes.Event)
+                ((ticket.Event, ticket.EventNumber), ticket.Lent) =
+                    (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(participant.Player));
             if (ticket.Lent == null) ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
             ticket.Objective = Array.Find(match.Teams, team => team.playerPlayfabID == participant.Player.Id)!.sponsorObjective;
-            participant.Player.Set(CurrentMatchStorageKey, new MatchParticipation { Id = match.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
+            participant.Player.Set(CurrentMatchStorageKey,
+                new MatchParticipation { Id = match.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
             participant.Player.Set(OpponentTeamsKey, teams);
             StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
             if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
@@ -245,15 +258,20 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var race = criteria.Lobby is { Details: var roomDetails } ? new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout }
             : criteria.Race >= 0 && criteria.Race < raceCalendar.Count ? raceCalendar[criteria.Race] : random.Pick(raceCalendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
-        var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
+        var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset
+            ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var computerTeamIds = tournament != null ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
+        var computerTeamIds = tournament != null
+            ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(computerTeamIds);
         string[] ids = [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(MaxTeamsPerRace - players.Length)];
         random.Shuffle(ids);
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var eventTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.WeeklyEvents.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.EventLiveryIdKey) == team.liveryID)));
+        var eventTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true
+            ? []
+            : content.WeeklyEvents.EventsTeamsData
+                .Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.EventLiveryIdKey) == team.liveryID)));
         var opponentTeamList = opponentTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
@@ -269,8 +287,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var plan = new MatchSetup
         {
             Id = id, Criteria = criteria, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
-            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options), Ruleset = ruleset?.id ?? 1, Rules = [.. ruleset?.ParseRuleFlags() ?? []], SimulationBalancingFileName = ruleset?.designDataXML ?? "",
-            WeatherCurve = ChooseWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup), ComputerTeamSkillLevels = Array.ConvertAll(ids, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
+            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options),
+            Ruleset = ruleset?.id ?? 1, Rules = [.. ruleset?.ParseRuleFlags() ?? []], SimulationBalancingFileName = ruleset?.designDataXML ?? "",
+            WeatherCurve = ChooseWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup),
+            ComputerTeamSkillLevels = Array.ConvertAll(ids, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
             QualifyingPowerByTeamAndCar = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
             TeamsJson = Json.Write(ids.Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
@@ -285,12 +305,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
     private static RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup plan, int offset)
     {
-        var (criteria, teams) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
+        var (criteria, teams) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id,
+            Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
         var rivalIndices = ChooseRivalForEachTeam(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
-            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTargetRules.GetTargetPlace(teams, id, offset),
+            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event
+                ? (short)0 : (short)SponsorTargetRules.GetTargetPlace(teams, id, offset),
         })];
 
         static bool IsComputerTeam(string id) => ComputerTeams.TryParseTeamID(id, out _, out _);
@@ -389,7 +411,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     public bool IsPlayerInMatch(MatchSetup match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
-    private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) => call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
+    private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) =>
+        call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
 
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {

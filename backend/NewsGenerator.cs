@@ -62,7 +62,9 @@ public sealed class NewsGenerator
             AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_seriesIndex < TopSeriesIndex) return;
         var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(bannedStrategy => $"strategy:{bannedStrategy.BannedStratId}").Distinct().ToArray();
-        if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTierPlayers, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutStrategyBan: true);
+        if (bannedStrategies.Length > 0)
+            AddNews(NewsTopic.StrategiesBannedByTopTierPlayers, week.AddMinutes(1), 7, "sign:contract",
+                [string.Join('|', bannedStrategies)], isAboutStrategyBan: true);
         AddNews(NewsTopic.NewTopTierCalendars, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
@@ -70,7 +72,8 @@ public sealed class NewsGenerator
     {
         var previousWeek = DayAndWeekCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
         var prizeTime = DayAndWeekCalculator.GetLeaderboardPrizeTime(previousWeek);
-        var winner = _call.Server.Leaderboards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
+        var winner = _call.Server.Leaderboards.Top(_call.Session,
+            new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
         if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyPrizeMoneyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
 
@@ -89,10 +92,13 @@ public sealed class NewsGenerator
     private void AddWeeklyEventNews()
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
-        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
+        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 }
+            || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts)
+            return;
         // The text of this news item says how many days of the event are left.
         var startTime = DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
-        AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
+        AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}",
+            [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
     }
 
     /// <summary>
@@ -110,7 +116,9 @@ public sealed class NewsGenerator
         var newsTime = DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(lastPlayedEvent.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
         var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"], place + 1);
+        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}",
+            [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"],
+            place + 1);
     }
 
     /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
@@ -126,7 +134,8 @@ public sealed class NewsGenerator
         // Only tell players about this version if their account is older than it. Newer players have never played another version.
         if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
 
-        long? FindFirstRunOfVersion() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
+        long? FindFirstRunOfVersion() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime]
+            ? long.Parse(storedFirstRunTime) : null;
     }
 
     private void AddSeasonPassNews()
@@ -134,8 +143,10 @@ public sealed class NewsGenerator
         var seasonPass = _call.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_call.Now)).data;
         var (startTime, endTime) = (DayAndWeekCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is var seasonPassPayout)
-            AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);
+        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey)
+            && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is var seasonPassPayout)
+            AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift",
+                [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);
     }
 }

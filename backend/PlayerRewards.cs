@@ -140,7 +140,8 @@ public static class PlayerRewards
             if (call.GiveCosmeticOrTokens(cosmetic.Type, cosmetic.Id) is > 0 and var replacementTokens) tokens += replacementTokens;
             else newCosmetics.Add(cosmetic);
         (replyToFill.Currencies, replyToFill.CurrenciesDelta) = (new() { MN = call.Player.Money, PT = call.Player.Tokens }, new() { MN = money, PT = tokens });
-        (replyToFill.Mottos, replyToFill.Logos, replyToFill.LogoBackgrounds, replyToFill.Banners, replyToFill.Liveries) = (GetNewIds(CosmeticType.motto), GetNewIds(CosmeticType.logo), GetNewIds(CosmeticType.logobackground),
+        (replyToFill.Mottos, replyToFill.Logos, replyToFill.LogoBackgrounds, replyToFill.Banners, replyToFill.Liveries) =
+            (GetNewIds(CosmeticType.motto), GetNewIds(CosmeticType.logo), GetNewIds(CosmeticType.logobackground),
             GetNewIds(CosmeticType.banner), Array.ConvertAll(GetNewIds(CosmeticType.livery), int.Parse));
 
         string[] GetNewIds(CosmeticType type) => [.. newCosmetics.Where(cosmetic => cosmetic.Type == type).Select(cosmetic => cosmetic.Id)];

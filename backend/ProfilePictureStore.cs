@@ -32,7 +32,8 @@ public static class ProfilePictureStore
     /// </summary>
     public static void DeletePictureIfProfileHidden(ServerFunctionCall call)
     {
-        if (!IsProfileShownToOthers(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal)) SetProfileVisibility(call, new(false));
+        if (!IsProfileShownToOthers(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal))
+            SetProfileVisibility(call, new(false));
     }
 
     public static bool IsProfileShownToOthers(PlayerRecord player) => player.GetFlag(ProfileShownToOthersKey);
@@ -48,6 +49,7 @@ public static class ProfilePictureStore
         if (text.Length > ProfilePictures.MaxBase64Length) return false;
         var bytes = new byte[text.Length];
         return Convert.TryFromBase64String(text, bytes, out var length) && length > 24 && bytes.AsSpan().StartsWith(PngHeader)
-            && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(16)) == ProfilePictures.SideLength && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(20)) == ProfilePictures.SideLength;
+            && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(16)) == ProfilePictures.SideLength
+            && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(20)) == ProfilePictures.SideLength;
     }
 }

@@ -359,7 +359,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         ApplyPartWear();
         _player.Set(CarPartFunctions.HasImprovedPartsKey, false);
 
-        (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor, changedCareerData.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
+        (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor, changedCareerData.seasonPass) =
+            (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
         return changedCareerData;
     }
 

@@ -51,7 +51,8 @@ public static class RaceTeamBuilder
     /// <param name="player">Null for a computer team.</param>
     /// <param name="eventTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="eventData">The event that the race belongs to, if any.</param>
-    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? eventTeam = null, EventChampionshipData? eventData = null)
+    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player,
+        TeamSerialized? eventTeam = null, EventChampionshipData? eventData = null)
     {
         var opponentData = new OpponentData
         {

@@ -30,7 +30,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     };
 
     /// <summary>Keys whose tables may have any number of rows. In all others, the game needs certain rows.</summary>
-    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
+    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore",
+        "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
 
     /// <summary>Refuses misspelt and duplicate members, which would be ignored silently, and missing values, which would stop every game.</summary>
     private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
@@ -55,7 +56,10 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         CheckPrizes(data);
         if (value is string downloadAddress) CheckWebAddress(downloadAddress);
         if (value is List<TitleNewsItem> news) news.ForEach(CheckNewsBody);
-        if (value is SeasonPassDataEntry[] seasonPasses && Array.Find(seasonPasses, seasonPass => seasonPass.levels > Math.Min(Math.Min(seasonPass.levelupValues.Length, seasonPass.levelupTotalValues.Length), Math.Min(seasonPass.freeRewards.Count, seasonPass.premiumRewards.Count))) is { } incompleteSeasonPass)
+        if (value is SeasonPassDataEntry[] seasonPasses
+            && Array.Find(seasonPasses, seasonPass =>
+                seasonPass.levels > Math.Min(Math.Min(seasonPass.levelupValues.Length, seasonPass.levelupTotalValues.Length),
+                    Math.Min(seasonPass.freeRewards.Count, seasonPass.premiumRewards.Count))) is { } incompleteSeasonPass)
             throw new JsonException($"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
         if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0)) CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
@@ -70,7 +74,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     private static void CheckTableRows(JsonNode? own, JsonNode? publishedTable, string place)
     {
         var rowKeys = GetTableRowKeys(publishedTable).ToList();
-        if (GetTableRowKeys(own).Except(rowKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
+        if (GetTableRowKeys(own).Except(rowKeys).ToList() is { Count: > 0 } missingKeys)
+            throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
         if (rowKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
         foreach (var (name, table) in own as JsonObject ?? [])
             if (!Free.Contains(name)) CheckTableRows(table, publishedTable![name], name);
@@ -82,7 +87,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         JsonObject record => record.Select(property => property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
         // This case is for all lists except lists of prizes, whose rows get no keys. The caller refuses a
         // published list that lacks keys of the game's own list, but a published list of prizes may be shorter.
-        JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
+        JsonArray list when !list.Any(row => row is JsonObject prize
+            && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],
     };
@@ -91,16 +97,20 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     private void CheckPrizes(JsonNode? data)
     {
         var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
-        var liveryPrizeNames = tableReader.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
+        var liveryPrizeNames = tableReader.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData
+            .Select(livery => $"{RewardType.Livery} {livery.ID}");
         var cosmeticPrizeNames = RewardTypesByJsonProperty.Values.Where(type => type != RewardType.Livery)
-            .SelectMany(type => tableReader.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
-        if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
+            .SelectMany(type => tableReader.Read<JsonObject>($"bundles/cardimages/Player{type}s")
+                .SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
+        if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames]).FirstOrDefault() is { } prize)
+            throw new JsonException($"The prize \"{prize}\" doesn't exist.");
     }
 
     private static IEnumerable<string> FindPrizes(JsonNode? node) => node switch
     {
         JsonObject prize when prize.ContainsKey("rewardType") => [GetPrizeName(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
-        JsonObject record => record.SelectMany(property => RewardTypesByJsonProperty.TryGetValue(property.Key, out var type) ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
+        JsonObject record => record.SelectMany(property => RewardTypesByJsonProperty.TryGetValue(property.Key, out var type)
+            ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
         JsonArray list => list.SelectMany(FindPrizes),
         _ => [],
     };
@@ -111,7 +121,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     /// <summary>The types of cosmetics that leagues give as prizes, by the names of their lists in the data.</summary>
     private static readonly Dictionary<string, RewardType> RewardTypesByJsonProperty = new()
     {
-        ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
+        ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto,
+        ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
     };
 
     private void CheckVoteOptions(GMAVoteOptionData[] votes)
@@ -123,12 +134,15 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
 
     private static void CheckWebAddress(string? address)
     {
-        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" isn't a web address; it must begin with https://.");
+        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _))
+            throw new JsonException($"\"{address}\" isn't a web address; it must begin with https://.");
     }
 
     private void CheckEvent(EventDataEntry eventData)
     {
-        if (!Array.Exists(tableReader.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, existingEvent => existingEvent.id == eventData.id)) throw new JsonException($"Event {eventData.id} doesn't exist.");
+        if (!Array.Exists(tableReader.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData,
+            existingEvent => existingEvent.id == eventData.id))
+            throw new JsonException($"Event {eventData.id} doesn't exist.");
         if (eventData.startDateUTCMS < 0) return;
         if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
         if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");

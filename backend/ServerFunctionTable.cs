@@ -23,7 +23,8 @@ public static class ServerFunctionTable
 
     private static IEnumerable<ServerFunction> FindFunctions(Type subject)
     {
-        var handler = typeof(ServerFunctionTable).Assembly.GetType($"{nameof(Backend)}.{subject.Name[1..]}") ?? throw new NotImplementedException($"There is no class {subject.Name[1..]}.");
+        var handler = typeof(ServerFunctionTable).Assembly.GetType($"{nameof(Backend)}.{subject.Name[1..]}")
+            ?? throw new NotImplementedException($"There is no class {subject.Name[1..]}.");
         return subject.GetMethods().Select(function => new ServerFunction(ServerRequestBuilder.GetWireName(function), function.GetParameters().FirstOrDefault()?.ParameterType,
             (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
     }

@@ -41,7 +41,9 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Whether only the player himself can see his value on this leaderboard: his spending,
     /// his vote, and how often his name was reported. The total number of votes is public.
     /// </summary>
-    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB or PlayerStatistics.ReportsAboutPlayerName or PlayerStatistics.MoneySpent;
+    private static bool IsPrivateToPlayer(string board) =>
+        board is PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB
+            or PlayerStatistics.ReportsAboutPlayerName or PlayerStatistics.MoneySpent;
 
     public LeaderboardReply Top(IDatabaseSession session, GetLeaderboardRequest request, string player)
     {
@@ -49,7 +51,8 @@ public sealed class ServerLeaderboards(GameServer server)
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
         var (start, count) = (Math.Clamp(request.StartPosition, 0, MaxPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
         return CreateReply(board, version, request.FriendsOnly
-            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player), start, count));
+            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)])
+            : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player), start, count));
     }
 
     public LeaderboardReply GetRowsAroundPlayer(IDatabaseSession session, GetLeaderboardAroundPlayerRequest request, string player)
@@ -65,12 +68,16 @@ public sealed class ServerLeaderboards(GameServer server)
         {
             var friendEntries = Friends(session, board, version, player);
             var playerIndex = friendEntries.FindIndex(row => row.PlayerId == id);
-            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateUnrankedPlayerEntry(friendEntries.Count)] : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
+            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0
+                ? [CreateUnrankedPlayerEntry(friendEntries.Count)]
+                : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
         }
         var teams = GetComputerTeamEntries(session, board, version, player);
         var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
-        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.All(session, board, version))]));
+        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id))
+            return CreateReply(board, version, AddPlayerDetails(session,
+                [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.All(session, board, version))]));
         var place = FindPlace(session, board, version, teams, ownEntry, shouldFindExactPlace: count > 1);
         return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
             : GetLeaderboardRows(session, board, version, teams, First(place, teams.Length + _playerCounter.All(session, board, version)), count));
@@ -79,7 +86,8 @@ public sealed class ServerLeaderboards(GameServer server)
         LeaderboardEntry CreateUnrankedPlayerEntry(int last) => new() { PlayerId = id, Position = last };
     }
 
-    private int Version(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName ? Math.Max(0, requestedVersion ?? WeeklyEventFunctions.GetCurrentEventOccurrence(server).Number)
+    private int Version(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName
+        ? Math.Max(0, requestedVersion ?? WeeklyEventFunctions.GetCurrentEventOccurrence(server).Number)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
@@ -93,13 +101,15 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         var playerQueries = rows.Where(row => !IsComputerTeam(row.PlayerId)).Select(row => (Row: row, Person: session.QueryDeferred(
             "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
-            dataRow => (Name: dataRow.GetString(0), Avatar: dataRow.GetString(1), Tags: dataRow.GetString(2), Looks: dataRow.IsDBNull(3) ? null : dataRow.GetString(3)), row.PlayerId))).ToArray();
+            dataRow => (Name: dataRow.GetString(0), Avatar: dataRow.GetString(1), Tags: dataRow.GetString(2),
+                Looks: dataRow.IsDBNull(3) ? null : dataRow.GetString(3)), row.PlayerId))).ToArray();
         foreach (var (row, person) in playerQueries)
             if (person() is [var details])
             {
                 var tags = VLTShared.Json.Read<List<string>>(details.Tags);
                 (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (details.Name, details.Avatar, tags.Contains("SANITISE_NAME"));
-                (row.Membership, row.Tags) = (VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsRaceCountAccountTag));
+                (row.Membership, row.Tags) = (VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow)),
+                    tags.FindAll(TournamentFunctions.IsRaceCountAccountTag));
                 if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
             }
         return rows;
@@ -108,7 +118,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
     private int Count(IDatabaseSession session, string board, int version)
     {
-        if (board is not (PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB)) return GetComputerTeamEntries(session, board, version, "").Length + _playerCounter.All(session, board, version);
+        if (board is not (PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB))
+            return GetComputerTeamEntries(session, board, version, "").Length + _playerCounter.All(session, board, version);
         var (a, b) = WeeklyStrategyBans.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
         var elapsedShare = Math.Clamp((server.Clock.UtcNow - DayAndWeekCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
@@ -148,15 +159,19 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchBackend.GetFriends(own) : [];
         var scores = friends.Select(knownFriend => knownFriend.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
-        List<LeaderboardEntry> rows = [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
+        List<LeaderboardEntry> rows = [.. scores
+            .Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() })
+            .Where(row => row.StatValue > 0)
             .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)];
         // Friends with the same score share the place, and its prize.
         return rows.ConvertAll(row => CreateLeaderboardRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
     }
 
-    private int FindPlace(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
+    private int FindPlace(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams,
+        LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
         ? Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
-        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _playerCounter.Ahead(session, board, version, ownEntry.StatValue, shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
+        : teams.Count(team => team.StatValue > ownEntry.StatValue)
+            + _playerCounter.Ahead(session, board, version, ownEntry.StatValue, shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
 
     private const int TopEntryCount = 100;
     private static readonly TimeSpan TopEntriesLifetime = TimeSpan.FromSeconds(5);
@@ -168,7 +183,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private List<LeaderboardEntry> GetHumanPlayerEntries(IDatabaseSession session, string board, int version, int first, int count)
     {
-        if (first > 0 || count > TopEntryCount || _playerCounter.All(session, board, version) < LeaderboardPlayerCounter.SmallestCachedCount) return AddPlayerDetails(session, Read(first, count));
+        if (first > 0 || count > TopEntryCount || _playerCounter.All(session, board, version) < LeaderboardPlayerCounter.SmallestCachedCount)
+            return AddPlayerDetails(session, Read(first, count));
         if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
         {
             if (_topEntries.Count > 20) _topEntries.Clear();
@@ -215,7 +231,8 @@ public sealed class ServerLeaderboards(GameServer server)
 
     /// <summary>The computer teams on a leaderboard, the best first.</summary>
     private LeaderboardEntry[] GetComputerTeamEntries(IDatabaseSession session, string board, int version, string player) =>
-        board == TournamentFunctions.LeaderboardName ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeamEntries(board, version);
+        board == TournamentFunctions.LeaderboardName
+            ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeamEntries(board, version);
 
     private LeaderboardEntry[] GetCachedComputerTeamEntries(string board, int version)
     {
@@ -224,7 +241,8 @@ public sealed class ServerLeaderboards(GameServer server)
         if (!_computerTeamEntryCache.TryGetValue((board, version, fiveMinuteIndex), out var rows))
         {
             if (_computerTeamEntryCache.Count > 20) _computerTeamEntryCache.Clear();
-            _computerTeamEntryCache[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeamEntries(board, version, now, DayAndWeekCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
+            _computerTeamEntryCache[(board, version, fiveMinuteIndex)] = rows =
+                [.. CreateComputerTeamEntries(board, version, now, DayAndWeekCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
         }
         return rows;
     }
@@ -357,7 +375,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better
     /// leagues and for those with more points in the hall of fame, because no player gets that far in the first tiers.
     /// </summary>
-    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6, group == HallOfFameComputerTeamGroupId ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamWeeklyWinnings.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6, group == HallOfFameComputerTeamGroupId
+        ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamWeeklyWinnings.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerFunctionCall call, string id)
     {
@@ -376,9 +395,11 @@ public sealed class ServerLeaderboards(GameServer server)
                 TournamentsWon = tournament is >= 0 and < 10 ? random.NextBetween(1, 5) : 0,
                 TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {
-                    Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
+                    Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now,
+                        TournamentFunctions.GetOpponentResults(call.Player)),
                 })],
-                Tier = random.NextBetween(tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseComputerTeamLivery(id), Cosmetics = ChooseComputerTeamCosmetics(id),
+                Tier = random.NextBetween(tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6),
+                LiveryID = ChooseComputerTeamLivery(id), Cosmetics = ChooseComputerTeamCosmetics(id),
                 Driver1 = random.Pick(drivers).ID, Driver2 = random.Pick(drivers).ID,
             };
         }

@@ -62,7 +62,8 @@ public sealed class Shop
             // In each period, start at the next item of the list, and offer the first one
             // whose contents are all new to the player. Count the items that he already
             // owns as well. Otherwise, each purchase would change which deals come later.
-            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count]).FirstOrDefault(item => IsEverythingNewToPlayer(call, item))?.ItemId);
+            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count])
+                .FirstOrDefault(item => IsEverythingNewToPlayer(call, item))?.ItemId);
         }
         return deals;
 
@@ -178,7 +179,8 @@ public sealed class Shop
     private static IEnumerable<GlobalPlayerReward> GetRewards(StoreBundle bundle)
     {
         static GlobalPlayerReward Amount(RewardType type, int? amount) => new() { rewardType = type, rewardValue = amount ?? 0 };
-        static IEnumerable<GlobalPlayerReward> CreateCosmeticRewards(RewardType type, List<string>? ids) => (ids ?? []).Select(id => new GlobalPlayerReward { rewardType = type, rewardItemID = id });
+        static IEnumerable<GlobalPlayerReward> CreateCosmeticRewards(RewardType type, List<string>? ids) =>
+            (ids ?? []).Select(id => new GlobalPlayerReward { rewardType = type, rewardItemID = id });
 
         return new[]
         {

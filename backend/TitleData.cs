@@ -117,7 +117,8 @@ public sealed class TitleData : IBalancingTableReader
         foreach (var (key, value) in CreateDateDependentData(now))
             if (!_overriddenConfigKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[StrategyBanVoteOptionsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
+        (data["EventData"], data["SeasonPassData"], data[StrategyBanVoteOptionsKey]) =
+            (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
         _todaysRemoteConfig = new(day, data);
         return data;
     }
@@ -247,10 +248,13 @@ public sealed class TitleData : IBalancingTableReader
     public EventData Event(DateTime now)
     {
         var events = _server.Content.WeeklyEvents.EventsData;
-        var publishedEvent = _overriddenConfigKeys.Contains("EventData") && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now) ? own : null;
+        var publishedEvent = _overriddenConfigKeys.Contains("EventData")
+            && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now)
+            ? own : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
         var currentEvent = EventSchedule.At(eventData, WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
-        currentEvent.isInstead = publishedEvent != null && EventSchedule.GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
+        currentEvent.isInstead = publishedEvent != null
+            && EventSchedule.GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
         return currentEvent;
     }
 
@@ -290,7 +294,8 @@ public sealed class TitleData : IBalancingTableReader
     /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
     private sealed record ConfigListVersion(int From, string List);
 
-    private string GetConfigForPeriod(string key, int number) => _configVersionsByKey.GetValueOrDefault(key)?.FindLast(configVersion => configVersion.From <= number)?.List ?? _jsonByKey[key];
+    private string GetConfigForPeriod(string key, int number) =>
+        _configVersionsByKey.GetValueOrDefault(key)?.FindLast(configVersion => configVersion.From <= number)?.List ?? _jsonByKey[key];
 
     public T[] GetConfigForPeriod<T>(string key, int number) => Json.Read<T[]>(GetConfigForPeriod(key, number));
 
@@ -303,10 +308,12 @@ public sealed class TitleData : IBalancingTableReader
         foreach (var (key, days) in PeriodDaysByConfigKey)
         {
             var (next, currentList) = (DayAndWeekCalculator.DayIndex(now) / days + 1, _jsonByKey[key]);
-            var configVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ConfigListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            var configVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1",
+                row => Json.Read<List<ConfigListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (configVersions.LastOrDefault()?.List == currentList) continue;
             configVersions.RemoveAll(configVersion => configVersion.From >= next);
-            if (configVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) configVersions[^1] = last with { List = currentList };
+            if (configVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList)))
+                configVersions[^1] = last with { List = currentList };
             else configVersions.Add(new(configVersions.Count == 0 ? 0 : next, currentList));
             session.SetDatabaseMetadata(key, Json.Write(configVersions));
         }

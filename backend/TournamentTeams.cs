@@ -46,7 +46,8 @@ public static class TournamentTeams
     public static int CountRacesToday(int team, int tournament, DateTime now, List<TournamentOpponentResult> opponentResults)
     {
         var day = TournamentSchedule.At(now).DayIndex;
-        return Math.Min(RacesPerDay, CountFinishedRaces(team, tournament, day, now) + opponentResults.Count(race => (race.Tournament, race.Day, race.Team) == (tournament, day, team)));
+        return Math.Min(RacesPerDay, CountFinishedRaces(team, tournament, day, now)
+            + opponentResults.Count(race => (race.Tournament, race.Day, race.Team) == (tournament, day, team)));
     }
 
     /// <summary>Whether the team still has a race to run today.</summary>

@@ -46,7 +46,8 @@ public static class UsageEventCollector
     public static UsageEventPackageReply StorePackage(IDatabaseSession session, string player, EventPackageRequest package)
     {
         if (package.Body.Length > MaxBodyLength) throw CreateInvalidRequestError("The package is too large.");
-        if (FindSigningKey(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw CreateInvalidRequestError("The package isn't signed by a known installation.");
+        if (FindSigningKey(session, player, package.Source) is not { } key || !IsSigned(package, key))
+            throw CreateInvalidRequestError("The package isn't signed by a known installation.");
         foreach (var entry in Read(package)) Store(session, player, package.Source, entry);
         DeleteOldEvents(session, player, package.Body.Length);
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{GetFirstEventTime(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
@@ -77,7 +78,8 @@ public static class UsageEventCollector
     /// <summary>Stores a game's report on how well the sending of events works.</summary>
     public static EmptyReply Count(IDatabaseSession session, string player, EventCounterRequest counter, DateTime now)
     {
-        if (counter.Body.Length > MaxMetricReportCharacters || FindSigningKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
+        if (counter.Body.Length > MaxMetricReportCharacters || FindSigningKey(session, player, counter.Source) == null)
+            throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
         string name;
         try
         {
@@ -106,7 +108,8 @@ public static class UsageEventCollector
         var (timeMs, addedTextLength) = (call.NowMs, 0);
         foreach (var log in logs.Take(MaxLogEntriesPerRequest).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
         {
-            Store(session, player, source, new(DayAndWeekCalculator.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
+            Store(session, player, source,
+                new(DayAndWeekCalculator.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
             addedTextLength += log.json.Length;
         }
         DeleteOldEvents(session, player, addedTextLength);
@@ -162,7 +165,8 @@ public static class UsageEventCollector
                     body.Remove("event_age");
                     events.Add(new(eventTime, type, session, body.ToJsonString()));
                 }
-            if (events.Count > MaxEventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > MaxTypeLength)) throw CreateInvalidRequestError("The package has the wrong format.");
+            if (events.Count > MaxEventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > MaxTypeLength))
+                throw CreateInvalidRequestError("The package has the wrong format.");
             return events;
         }
         catch (Exception error) when (error is JsonException or InvalidOperationException or FormatException or NullReferenceException or ArgumentException or OverflowException)

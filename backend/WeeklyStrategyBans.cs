@@ -49,7 +49,8 @@ public static class WeeklyStrategyBans
         return strategyBan;
     }
 
-    private static GMAVoteOptionData[] GetVoteOptionSets(GameServer server, int week) => server.TitleData.GetConfigForPeriod<GMAVoteOptionData>(TitleData.StrategyBanVoteOptionsKey, week);
+    private static GMAVoteOptionData[] GetVoteOptionSets(GameServer server, int week) =>
+        server.TitleData.GetConfigForPeriod<GMAVoteOptionData>(TitleData.StrategyBanVoteOptionsKey, week);
 
     /// <summary>The two strategies between which the players vote in a week.</summary>
     public static GMAVoteOptionData GetVoteOptions(GameServer server, int week)
@@ -80,8 +81,11 @@ public static class WeeklyStrategyBans
         if (canStillBan) strategiesBannedByPlayers.Add(new() { PlayerId = player! });
         return new()
         {
-            BanEndTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)), BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(1)),
-            BannedT7Strats = [.. strategies.Take(2).Select((card, index) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, index + 1) }), .. strategiesBannedByPlayers],
+            BanEndTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)),
+            BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(1)),
+            BannedT7Strats = [.. strategies.Take(2)
+                    .Select((card, index) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, index + 1) }),
+                .. strategiesBannedByPlayers],
             LimitHit = canStillBan && strategiesBannedByPlayers.Count > MaxStrategiesBannedByPlayers,
         };
     }
@@ -93,7 +97,8 @@ public static class WeeklyStrategyBans
         """, row => new GmaBannedT7Strat
         {
             PlayerId = row.GetString(0),
-            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).FindBannedStrategyByEndTime(DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)))
+            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1))
+                .FindBannedStrategyByEndTime(DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)))
         }, PlayerStatistics.StrategiesBannedByPlayer, week).FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
 
     /// <summary>
@@ -103,7 +108,9 @@ public static class WeeklyStrategyBans
     public static void RecordStrategiesBannedByPlayer(ServerFunctionCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData").FindBannedStrategyByEndTime(DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);
+            if (call.Player.Get<GMAPlayerData>("GMAData")
+                .FindBannedStrategyByEndTime(DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1))) != "")
+                call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);
     }
 
     /// <summary>The strategies that teams in this series may not use this week.</summary>

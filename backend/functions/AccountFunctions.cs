@@ -18,7 +18,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
             HasLostRace = call.Player.Has(MatchBackend.InterruptedRaceKey),
             State = (int)RaceResultProcessor.GetResultProcessingState(call.Player),
             HasImprovedParts = call.Player.GetFlag(CarPartFunctions.HasImprovedPartsKey),
-            UnreadResult = call.Player.Has(RaceResultProcessor.HasUnreadRaceResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.ProcessedRaceResultKey) : null,
+            UnreadResult = call.Player.Has(RaceResultProcessor.HasUnreadRaceResultKey)
+                ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.ProcessedRaceResultKey) : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
     }
@@ -44,7 +45,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardCatalogueVersion };
         // Store the cards' new version number only when no car has a locked card any more. If the game is
         // closed before it has replaced such a card, it is told about the update again at its next start.
-        if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsItemUnlocked(call.Content, card)))
+        if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines)
+            .All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsItemUnlocked(call.Content, card)))
             call.Player.Set(CardCatalogueVersionKey, call.Content.CardCatalogueVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(neededCards.Select(call.GiveInventoryItem).OfType<ItemInstance>());
@@ -71,10 +73,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
 
     private static string GetServerGameVersion(ServerFunctionCall call) => TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
 
-    public static bool IsCareerFromNewerVersion(ServerFunctionCall call) => IsNewer(call.Player.Get(LastPlayedGameVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
+    public static bool IsCareerFromNewerVersion(ServerFunctionCall call) =>
+        IsNewer(call.Player.Get(LastPlayedGameVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
 
     public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string serverVersion) =>
-        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, LastPlayedGameVersionKey) is [var playedVersion] && IsNewer(playedVersion.Trim('"'), serverVersion);
+        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, LastPlayedGameVersionKey)
+            is [var playedVersion] && IsNewer(playedVersion.Trim('"'), serverVersion);
 
     private const int TokenRewardForGameUpdate = 10;
     private const string NewestPlayedGameVersionKey = "$newestVersion";
@@ -119,7 +123,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// Whether the data under a key is kept when the player starts a new
     /// career: data of the account, and data that concerns other players.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or DeletionTimeKey or MatchBackend.FriendListStorageKey or FriendFunctions.ReferrerKey or NamesReportedByPlayerKey or NameChangeRecordKey
+    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or DeletionTimeKey or MatchBackend.FriendListStorageKey
+        or FriendFunctions.ReferrerKey or NamesReportedByPlayerKey or NameChangeRecordKey
         or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || FriendGroupFunctions.IsGroupKey(key);
 
     /// <summary>
@@ -153,7 +158,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
-        if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+        if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id) && paid.Name != call.Player.Name)
+            call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
         if (paid.Name != call.Player.Name) DeleteReportsAboutName();
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
@@ -198,7 +204,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey or GameServer.LastClientIdKey or RaceEntryFunctions.RaceTicketStorageKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey or GameServer.LastClientIdKey
+            or RaceEntryFunctions.RaceTicketStorageKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = UsageEventCollector.All(call.Session, call.Player.Id), picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),
@@ -229,7 +236,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
     [
         .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTimeKey}'", row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= DayAndWeekCalculator.ToMilliseconds(now)).Select(entry => entry.Player).Order(StringComparer.Ordinal),
+            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
+            .Select(entry => entry.Player).Order(StringComparer.Ordinal),
     ];
 
     // ---- settings ----

@@ -39,7 +39,9 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
             });
         var tournamentId = TournamentSchedule.At(call.Now).ID;
         if (engine.Data.TournamentID == tournamentId) return engine;
-        if (engine.Data.TournamentID >= 0 && SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
+        if (engine.Data.TournamentID >= 0
+            && SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, "CustomEngine",
+                engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
         {
             engine.Data = storedEngineData;
             return engine;
@@ -137,7 +139,8 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         // If the chosen mode is already in another slot, the two slots swap their modes.
         if (chosenModes.IndexOf(request.mode) is >= 0 and var other)
         {
-            if (!CustomEngineRules.IsEngineModeAllowedInSlot(chosenModes[request.index], other)) throw new RefusedException("The first slot is for an engine mode that saves fuel.");
+            if (!CustomEngineRules.IsEngineModeAllowedInSlot(chosenModes[request.index], other))
+                throw new RefusedException("The first slot is for an engine mode that saves fuel.");
             chosenModes[other] = chosenModes[request.index];
         }
         chosenModes[request.index] = request.mode;

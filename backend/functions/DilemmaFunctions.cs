@@ -122,7 +122,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var state = call.Dilemmas;
         (state.Open, state.Interview) = (Reload(state.Open), Reload(state.Interview));
 
-        DilemmaToRun? Reload(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template ? CreateDilemmaToRun(call, template) : null;
+        DilemmaToRun? Reload(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template
+            ? CreateDilemmaToRun(call, template) : null;
     }
 
     private static DilemmaToRun CreateDilemmaToRun(ServerFunctionCall call, Dilemma template)

@@ -121,11 +121,15 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             || rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call))
         {
             // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
-            if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverCareerRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending) return CreateReply(driver);
+            if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)
+                && DriverCareerRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending)
+                return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } driverInCar) throw new RefusedException("The driver to replace isn't in one of your cars.");
-        if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
+        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } driverInCar)
+            throw new RefusedException("The driver to replace isn't in one of your cars.");
+        if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId))
+            throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
         var requiredStaffCount = row.Staff[staff];
@@ -204,7 +208,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     {
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.CurrentTeam.Drivers[request.DriverIndex].ItemId);
-        if (!DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
+        if (!DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State))
+            throw new RefusedException("This driver already has the experience for his highest level.");
         var purchasedExperience = DriverCareerRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += purchasedExperience;
@@ -231,7 +236,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var overall = Overall(driver);
         var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!;
         var level = driver.State.Level;
-        if (level >= DriverCareerRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
+        if (level >= DriverCareerRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!))
+            throw new RefusedException("This driver has reached his highest level.");
         if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
         CheckSkillPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
@@ -244,7 +250,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.Level++;
         driver.State.IsWillingToRenewContract = false;    // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
-            && call.Random.Chance(DriverCareerRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.HeadquartersBonuses))) driver.State.TraitLevel++;
+            && call.Random.Chance(DriverCareerRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.HeadquartersBonuses)))
+            driver.State.TraitLevel++;
         UpdateDriverInTeam(driver);
         return new()
         {

@@ -81,8 +81,10 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
             var engineerProfiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses)).Select(profile => EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.Profile(profile)))];
-            headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerHiringFunctions.ApplicantRefreshMinutes - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
+            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses))
+                .Select(profile => EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.Profile(profile)))];
+            headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerHiringFunctions.ApplicantRefreshMinutes
+                - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
         return CreateReply(call, money: false, newlyBuiltProject: newlyBuiltProject);
     }

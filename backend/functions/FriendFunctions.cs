@@ -33,7 +33,8 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     /// <summary>Invites a friend into the room that the player is in.</summary>
     public void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request)
     {
-        if (request.groupUniqueCode.Length == 0 || MatchBackend.GetRoomCode(call.Player) != request.groupUniqueCode) throw new RefusedException("You aren't in a room with that code.");
+        if (request.groupUniqueCode.Length == 0 || MatchBackend.GetRoomCode(call.Player) != request.groupUniqueCode)
+            throw new RefusedException("You aren't in a room with that code.");
         if (!MatchBackend.GetFriends(call.Player).Exists(entry => entry.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;

@@ -45,7 +45,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestWithGroupId request)
     {
-        if (FindGroup(call, request.GroupId) is not { } group || group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId)) throw new RefusedException("You are not in that group.");
+        if (FindGroup(call, request.GroupId) is not { } group || group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId))
+            throw new RefusedException("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
@@ -105,7 +106,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
         var group = GetGroupIfMember(request.GroupId);
         if (group.FindMember(call.Player.Id)!.RoleId != GroupWithRoles.AdminsRoleID) throw new RefusedException("Only an administrator can do that.");
         if (request.DestinationRoleId is not (GroupWithRoles.AdminsRoleID or GroupWithRoles.MembersRoleID)) throw new RefusedException("There is no such role.");
-        if (group.FindMember(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new RefusedException("This player doesn't have that role in the group.");
+        if (group.FindMember(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId)
+            throw new RefusedException("This player doesn't have that role in the group.");
         member.RoleId = request.DestinationRoleId;
         if (!group.HasAdmin) throw new RefusedException("The group needs at least one administrator.");
         SaveGroup(group);

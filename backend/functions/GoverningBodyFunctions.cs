@@ -26,7 +26,9 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
             var strategiesBannedByPlayers = WeeklyStrategyBans.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
-            if (strategiesBannedByPlayers.Count >= WeeklyStrategyBans.MaxStrategiesBannedByPlayers && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            if (strategiesBannedByPlayers.Count >= WeeklyStrategyBans.MaxStrategiesBannedByPlayers
+                && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id))
+                throw new RefusedException("No more strategies can be banned for next week.");
             call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");

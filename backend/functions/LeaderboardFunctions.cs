@@ -43,7 +43,8 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
 
         var left = LeagueBoardNames[(int)league.Tier];
         // There is no promotion from the highest league, and no relegation from the lowest.
-        league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
+        league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier
+            + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
         // This prize may have moved the player to another league. If he collects it late, he may already have won prize
         // money in later weeks, which was counted in his old league. Move that money to the leaderboards of his new league.
@@ -61,7 +62,8 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
         ]);
         return receivedRewards;
 
-        IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) => prizes.CosmeticRewardEntries.SelectMany(ids).Select(id => (type, id));
+        IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) =>
+            prizes.CosmeticRewardEntries.SelectMany(ids).Select(id => (type, id));
     }
 
     public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>

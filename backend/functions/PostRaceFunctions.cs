@@ -75,7 +75,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
         if (RaceResultProcessor.Waiting(call) != null) RaceResultProcessor.SettleLastRace(call);
-        (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started)));
+        (outcome.Event, outcome.EventNumber, outcome.Day) =
+            (ticket.Event, ticket.EventNumber, DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
@@ -117,7 +118,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         {
             driverContracts = changedCareerData.driverContracts, DriverContractCooldown = changedCareerData.DriverContractCooldown,
             DilemmaRaces = changedCareerData.DilemmaRaces,
-            headquarters = changedCareerData.headquarters, carParts = changedCareerData.carParts, sponsor = changedCareerData.sponsor, seasonPass = changedCareerData.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
+            headquarters = changedCareerData.headquarters, carParts = changedCareerData.carParts,
+            sponsor = changedCareerData.sponsor, seasonPass = changedCareerData.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
         };
     }
 
@@ -133,7 +135,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// counts as a race: his drivers' contracts get one race shorter, and so does the time for which offended drivers refuse to
     /// negotiate.
     /// </summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceResultProcessor.CreateResultForUncountedRace(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() =>
+        (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceResultProcessor.CreateResultForUncountedRace(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
     public PostRaceTicksResult? ForfeitRace()

@@ -49,7 +49,8 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
 
         result.HadRefund = RefundFee();
         var fee = CalculateEntryFee(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship,
+            mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -66,24 +67,29 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             case GameModes.Championship:
                 // A player who has been promoted into a new series has to join one of its championships before he can race again.
                 // He can't race in his old championship, because his cars are now calculated with the values of the new series.
-                if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship) throw new RefusedException("Join a championship first.");
+                if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship)
+                    throw new RefusedException("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
-            case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"): throw new RefusedException("You haven't unlocked exhibition races yet.");
+            case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"):
+                throw new RefusedException("You haven't unlocked exhibition races yet.");
             case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
             case GameModes.Tournament: return TournamentFunctions.FindEntryObstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
             case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents: throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
                 var eventData = WeeklyEventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
-                if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
+                if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime,
+                    call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
                 WeeklyEventFunctions.PrepareTeamForEvent(call, eventData);
-                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call)) };
+                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens,
+                    EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call)) };
             default: throw new RefusedException("This kind of race has no entry fee.");
         }
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey) ? player.Get<PaidFee>(EntryFeeStorageKey) : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey) ? player.Get<PaidFee>(EntryFeeStorageKey)
+        : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,
@@ -143,9 +149,11 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// begun, and the shortest time for such a race must have passed. Otherwise players
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
-    public static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
+    public static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) =>
+        !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
-    private int GetSecondsUntilNextRace() => (int)Math.Max(0, (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
+    private int GetSecondsUntilNextRace() =>
+        (int)Math.Max(0, (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
 
     public PayForRaceResult Championship_RefundRaceFees()
     {
@@ -196,7 +204,8 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         var races = call.Content.Championship(progress.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new RefusedException("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !isTutorialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
+        if (mode == GameModes.Championship && !isTutorialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race))
+            throw new RefusedException("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new LastEnteredRace
         {
@@ -209,7 +218,8 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
             return;
         // The player may have been promoted since he paid, and races of the new championship cost more.
-        if (!isTutorialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship && paidChampionship != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
+        if (!isTutorialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship && paidChampionship != progress.Championship)
+            throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(RaceTicketStorageKey, new RaceEntryTicket
         {
             Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,

@@ -47,7 +47,8 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
     {
         CheckTeamCount(request.players.Count);
         var race = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed;
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
+        return [.. request.players.DistinctBy(entry => entry.id)
+            .Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
     }
 
     /// <summary>
@@ -122,6 +123,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         CheckTeamCount(request.PlayFabIds.Count);
         var matchTeams = call.Player.Get<List<OpponentData>>(MatchBackend.OpponentTeamsKey);
         return request.PlayFabIds.ConvertAll(id => matchTeams.Find(team => team.PlayFabId == id)
-            ?? RaceTeamBuilder.CreateOpponentData(call.Content, id, RaceTeamBuilder.BuildTeam(call, id), call.Series, ComputerTeams.TryParseTeamID(id, out _, out _) ? null : call.FindPlayer(id)));
+            ?? RaceTeamBuilder.CreateOpponentData(call.Content, id, RaceTeamBuilder.BuildTeam(call, id), call.Series,
+                ComputerTeams.TryParseTeamID(id, out _, out _) ? null : call.FindPlayer(id)));
     }
 }

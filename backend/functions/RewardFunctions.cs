@@ -56,7 +56,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             if (FindDailyReward(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
-        calendar.AdIndex = AdvertFunctions.Days(call).Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex).Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
+        calendar.AdIndex = AdvertFunctions.Days(call).Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex)
+            .Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 
@@ -82,7 +83,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             claimDayIndex = request.dayIndex, claimPath = request.path,
             currentDailyIndex = calendar.Index
         };
-        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && FindDailyReward(calendar.Index, request.path) is { } today)
+        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day
+            && request.dayIndex == calendar.Index && FindDailyReward(calendar.Index, request.path) is { } today)
         {
             reply.reward = call.GivePrize(today);
             reply.claimed = true;

@@ -18,7 +18,8 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         var seasonPassId = call.Day / TitleData.SeasonPassDays;
         if (progress.seasonPassID == seasonPassId) return progress;
         if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
-        call.Player.Set(key, SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
+        call.Player.Set(key, SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, key, progress.seasonPassID, progress, seasonPassId)
+            ?? new() { seasonPassID = seasonPassId });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
@@ -52,7 +53,9 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
     /// </summary>
     public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerFunctionCall call)
     {
-        if (!call.Player.Has(SeasonPassPayoutStorageKey) || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } seasonPassPayout || seasonPassPayout.Time != call.Now) return [];
+        if (!call.Player.Has(SeasonPassPayoutStorageKey)
+            || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } seasonPassPayout || seasonPassPayout.Time != call.Now)
+            return [];
         foreach (var givenReward in seasonPassPayout.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
         return seasonPassPayout.Given;
     }

@@ -25,7 +25,8 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
             if (!call.CareerProgress.IsItemUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Refuse a banned strategy if the player has already paid for a race. Before that, he may choose it, because
             // the strategies are checked again when he pays. Races of friends cost nothing and allow all strategies.
-            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
+            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call)
+                && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new RefusedException("That isn't a strategy.");
@@ -87,7 +88,9 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
-        var eventTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey) && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
+        var eventTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey)
+            && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event
+            ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
         var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, eventTeam);
         return new()
         {

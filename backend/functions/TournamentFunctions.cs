@@ -18,7 +18,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// tournament that he raced in; older ones are in the <see cref="SeasonPassAndTournamentArchive"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
-        GetTournamentProgress(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
+        GetTournamentProgress(player) is var record && record.LastPlayedTournamentID == tournament
+            ? record.RacesResults : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
 
     private const string TournamentProgressKey = "TournamentData";
     private static TournamentPlayerData GetTournamentProgress(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentProgressKey);
@@ -77,7 +78,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         var record = GetTournamentProgress(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, TournamentProgressKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, TournamentProgressKey,
+                record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
@@ -126,7 +128,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
 
     // ---- prizes ----
 
-    private static List<int> GetTournamentsWithPaidPrize(ServerFunctionCall call) => LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, GetTournamentProgress(call.Player).LastCollectedTournamentID);
+    private static List<int> GetTournamentsWithPaidPrize(ServerFunctionCall call) =>
+        LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, GetTournamentProgress(call.Player).LastCollectedTournamentID);
     private int FindTournamentWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
 
     public EndTournamentResults Tournament_GetResults()

@@ -15,7 +15,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     private static EventData GetCurrentEvent(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
     /// <returns>The running event; null if there is none.</returns>
-    public static EventChampionshipData? Running(GameServer server) => GetCurrentEvent(server) is { state: EventData.State.Running } now ? FindChampionship(server.Content, now.data.id) : null;
+    public static EventChampionshipData? Running(GameServer server) =>
+        GetCurrentEvent(server) is { state: EventData.State.Running } now ? FindChampionship(server.Content, now.data.id) : null;
 
     /// <summary>
     /// How many seconds after the deadline the last races of an event may still begin. A player
@@ -31,12 +32,15 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - GraceSecondsAfterStartDeadline) <= DayAndWeekCalculator.GetNextDailyTickTime(call.Now));
 
     /// <summary>The ID of the current event, and a number that is different each time the event is held.</summary>
-    public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server) => GetCurrentEvent(server) is var now ? (now.data.id, EventSchedule.GetOccurrenceNumber(now)) : default;
+    public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server) =>
+        GetCurrentEvent(server) is var now ? (now.data.id, EventSchedule.GetOccurrenceNumber(now)) : default;
 
-    public static EventChampionshipData? FindChampionship(GameContent content, int id) => Array.Find(content.WeeklyEvents.EventsChampionshipData, championship => championship.id == id);
+    public static EventChampionshipData? FindChampionship(GameContent content, int id) =>
+        Array.Find(content.WeeklyEvents.EventsChampionshipData, championship => championship.id == id);
 
     public static PerRacePayment? GetPrizes(GameContent content, RaceOutcome race) =>
-        content.FindRacePrizeTable(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
+        content.FindRacePrizeTable(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own
+            ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
 
     /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
     public static int GetTodaysRaceIndex(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
@@ -127,7 +131,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
         if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
-        (lastPlayedEvent.lastPlayedEventID, lastPlayedEvent.lastPlayedLeaderboardVersion, lastPlayedEvent.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
+        (lastPlayedEvent.lastPlayedEventID, lastPlayedEvent.lastPlayedLeaderboardVersion, lastPlayedEvent.lastPlayedDay) =
+            (championship.id, race.EventNumber, race.Day ?? call.Day);
         (result.TotalPoints, result.EventDay) = (totalPoints, lastPlayedEvent.lastPlayedDay);
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {
@@ -135,7 +140,9 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             call.Player.Earn(CurrencyType.EventCurrency, result.EventPts);
             result.RewardsDelta.EC = result.EventPts;
         }
-        if (championship.rewardStructure != EventRewardStructureType.Ladder || Array.Find(call.Content.WeeklyEvents.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps) return;
+        if (championship.rewardStructure != EventRewardStructureType.Ladder
+            || Array.Find(call.Content.WeeklyEvents.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps)
+            return;
         foreach (var step in steps.levels.Where(step => previousPoints < step.pointsRequired && step.pointsRequired <= totalPoints))
         {
             switch (step.rewardType)
@@ -147,7 +154,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
                 case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value)); break;
                 case var cosmeticReward when EventRewardItem.GetCosmeticType(cosmeticReward) is { } type:
                     var tokens = call.GiveCosmeticOrTokens(type, step.value);
-                    (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}", IsDuplicate = tokens > 0, Currency = tokens > 0 ? $"{tokens}" : null });
+                    (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}",
+                        IsDuplicate = tokens > 0, Currency = tokens > 0 ? $"{tokens}" : null });
                     break;
                 default: throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
             }
@@ -171,7 +179,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         paid.Add(lastPlayedEvent.lastPlayedLeaderboardVersion);
 
         var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
-        var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
+        var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards,
+            rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return prize;
         prize.Bracket = bracket.bracketType;
         call.GivePrize(prize, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.GetCosmeticType(item.type)!.Value, item.value)));

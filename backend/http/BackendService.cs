@@ -88,7 +88,8 @@ public sealed class BackendService : IDisposable
     /// The limits for calls that are processed at the same time: for each player, for each address, and in total. Processing more
     /// at once wouldn't be faster, because a player's calls wait for his record anyway, and all calls share the processor.
     /// </summary>
-    private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1), _addressConcurrencyLimiter = new(Environment.ProcessorCount), _totalConcurrencyLimiter = new(4 * Environment.ProcessorCount);
+    private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1), _addressConcurrencyLimiter = new(Environment.ProcessorCount),
+        _totalConcurrencyLimiter = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _healthLock = new();
     private Task<bool> _healthCheck = Task.FromResult(true);
@@ -153,7 +154,8 @@ public sealed class BackendService : IDisposable
         {
             listenOptions.Use(connections.CreateMiddleware);
             if (_options.Certificate is { } certificate)
-                listenOptions.UseHttps(new TlsHandshakeCallbackOptions { OnConnection = _ => new(new SslServerAuthenticationOptions { ServerCertificateContext = certificate.CurrentCertificate }) });
+                listenOptions.UseHttps(new TlsHandshakeCallbackOptions { OnConnection = _ =>
+                    new(new SslServerAuthenticationOptions { ServerCertificateContext = certificate.CurrentCertificate }) });
         }
     }
 
@@ -248,7 +250,9 @@ public sealed class BackendService : IDisposable
             _usageEventQuota.Count(from, (int)request.ContentLength);
         }
 
-        var reply = await _playerConcurrencyLimiter.RunWithinLimit(caller, () => _addressConcurrencyLimiter.RunWithinLimit(from, () => _totalConcurrencyLimiter.RunWithinLimit("", () =>
+        var reply = await _playerConcurrencyLimiter.RunWithinLimit(caller, () =>
+            _addressConcurrencyLimiter.RunWithinLimit(from, () =>
+            _totalConcurrencyLimiter.RunWithinLimit("", () =>
             Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
         Interlocked.Increment(ref _answeredCallCount);
         if (reply.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))

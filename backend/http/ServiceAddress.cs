@@ -94,7 +94,10 @@ public static class ServiceAddress
             while (true)
             {
                 if (left.TryDequeue(out var next)) connectionAttempts.Add(OpenConnection(next, context.DnsEndPoint.Port, attemptCancellation.Token));
-                if (await Task.WhenAny([.. connectionAttempts, .. left.Count > 0 ? [Task.Delay(NextConnectionAttemptDelay, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
+                if (await Task.WhenAny([.. connectionAttempts,
+                    .. left.Count > 0 ? [Task.Delay(NextConnectionAttemptDelay, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false)
+                    is not Task<Socket> done)
+                    continue;
                 connectionAttempts.Remove(done);
                 if (done.IsCompletedSuccessfully || left.Count + connectionAttempts.Count == 0) return await done.ConfigureAwait(false);
             }

@@ -52,7 +52,8 @@ public sealed class ServiceCertificate
 
     private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.GetFingerprint(certificate.TargetCertificate);
 
-    private void WarnAboutDifferentKey() => _log($"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
+    private void WarnAboutDifferentKey() =>
+        _log($"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
         + $"To use the new one, delete {_pinnedCertificateFile}, restart the server, and give all players the new address.");
 
     /// <summary>The fingerprint of the key by which players know the service; null if every machine trusts the certificate anyway.</summary>

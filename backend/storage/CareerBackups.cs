@@ -84,7 +84,8 @@ public sealed class CareerBackups : IDisposable
     {
         File.WriteAllText(GetDamageMarkerPath(Source), "");
         if (DiskSpace.GetFreeSpace(_storage.Folder) < 2 * new FileInfo(Source).Length)
-            throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.", Career.BackendErrorCode.StorageFull);
+            throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.",
+                Career.BackendErrorCode.StorageFull);
         _storage.RepairNow();
     }
 
@@ -224,7 +225,8 @@ public sealed class CareerBackups : IDisposable
         var unreadablePlayers = new HashSet<string>();
         var playerFilter = player == null ? "" : " AND p.id = $1";
         AddUnreadablePlayers($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => PlayerRecordValidator.IsReadable(typeof(List<string>), tags));
-        AddUnreadablePlayers($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}", (value, key) => value != null && PlayerRecordValidator.IsReadable(key, value));
+        AddUnreadablePlayers($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}",
+            (value, key) => value != null && PlayerRecordValidator.IsReadable(key, value));
         AddUnreadablePlayers($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
             (state, _) => PlayerRecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
         return [.. unreadablePlayers];
@@ -249,13 +251,16 @@ public sealed class CareerBackups : IDisposable
             try
             {
                 using var copy = Open(file);
-                if (RunQuery(copy, $"SELECT {string.Join(", ", RestoredPlayerColumns)} FROM players WHERE id = $1", player) is not [var own] || FindUnreadablePlayers(copy, player).Count > 0) continue;
+                if (RunQuery(copy, $"SELECT {string.Join(", ", RestoredPlayerColumns)} FROM players WHERE id = $1", player) is not [var own]
+                    || FindUnreadablePlayers(copy, player).Count > 0)
+                    continue;
                 session.Execute($"UPDATE players SET {string.Join(", ", RestoredPlayerColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1", [player, .. own]);
                 foreach (var (table, columns) in RestoredTables)
                 {
                     session.Execute($"DELETE FROM {table} WHERE player = $1", player);
                     var places = string.Join(", ", Enumerable.Range(1, columns.Length + 1).Select(i => $"${i}"));
-                    foreach (var row in RunQuery(copy, $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
+                    foreach (var row in RunQuery(copy,
+                        $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
                         session.Execute($"INSERT INTO {table} (player, {string.Join(", ", columns)}) VALUES ({places})", [player, .. row]);
                 }
                 return _clock.GetUtcNow().UtcDateTime - File.GetLastWriteTimeUtc(file);

@@ -38,14 +38,16 @@ public sealed partial class PlayerRecord
     /// <summary>The columns of the player's balances, one for each currency.</summary>
     public static readonly string[] CurrencyColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
 
-    private static readonly string SelectPlayerSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", CurrencyColumns)} FROM players WHERE id = $1",
+    private static readonly string
+        SelectPlayerSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", CurrencyColumns)} FROM players WHERE id = $1",
         UpdatePlayerSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", CurrencyColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
     /// <summary>Adds a column for each currency that is new in this version. Existing players start with a balance of 0.</summary>
     /// <param name="columnQuery">A query for the names of the columns that exist.</param>
     public static bool AddMissingCurrencyColumns(IDatabaseSession database, string columnQuery)
     {
-        foreach (var column in CurrencyColumns.Except(database.Query(columnQuery, row => row.GetString(0)))) database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
+        foreach (var column in CurrencyColumns.Except(database.Query(columnQuery, row => row.GetString(0))))
+            database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
         return true;
     }
 
@@ -73,7 +75,8 @@ public sealed partial class PlayerRecord
     public static PlayerRecord? Find(IDatabaseSession database, string id, DateTime now) => database.Query(SelectPlayerSql,
         row => new PlayerRecord(database, now, id, DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)),
             row.IsDBNull(1) ? null : DayAndWeekCalculator.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
-            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
+            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6),
+            [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
 
     public static PlayerRecord Create(IDatabaseSession database, string id, DateTime now)
     {
@@ -216,7 +219,8 @@ public sealed partial class PlayerRecord
     {
         WriteChanges();
         if (!_isRowChanged) return;
-        _database.Execute(UpdatePlayerSql, [Id, LastLogin is { } lastLogin ? DayAndWeekCalculator.ToMilliseconds(lastLogin) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
+        _database.Execute(UpdatePlayerSql, [Id, LastLogin is { } lastLogin ? DayAndWeekCalculator.ToMilliseconds(lastLogin) : null,
+            AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
         _isRowChanged = false;
     }
 

@@ -8,7 +8,9 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(IDatabaseSession session, string player, DateTime now)
 {
-    public const string ReportsAboutPlayerName = "NameReports", MoneySpent = "Money Spent", StrategyBanVotesForOptionA = "GMAOptionA", StrategyBanVotesForOptionB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategiesBannedByPlayer = "GMABans";
+    public const string ReportsAboutPlayerName = "NameReports", MoneySpent = "Money Spent",
+        StrategyBanVotesForOptionA = "GMAOptionA", StrategyBanVotesForOptionB = "GMAOptionB",
+        TutorialRaces = "GuidedRaces", StrategiesBannedByPlayer = "GMABans";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
@@ -17,10 +19,13 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
     public int GetVersion(string name) => GetVersion(name, now);
 
     public static int GetVersion(string name, DateTime now) => name == "Masters" ? TournamentSchedule.At(now).ID
-        : !Weekly.Contains(name) ? 0 : name is StrategyBanVotesForOptionA or StrategyBanVotesForOptionB ? DayAndWeekCalculator.WeekIndex(now) : DayAndWeekCalculator.GetLeaderboardWeekIndex(now);
+        : !Weekly.Contains(name) ? 0
+        : name is StrategyBanVotesForOptionA or StrategyBanVotesForOptionB ? DayAndWeekCalculator.WeekIndex(now)
+        : DayAndWeekCalculator.GetLeaderboardWeekIndex(now);
 
     /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
-    public IEnumerable<int> GetLeaderboardPeriodsWithScore(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
+    public IEnumerable<int> GetLeaderboardPeriodsWithScore(string name) =>
+        Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
     public int this[string name] => Get(name, GetVersion(name));
 
@@ -53,7 +58,8 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
     /// </summary>
     public void Clear()
     {
-        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, ReportsAboutPlayerName, StrategyBanVotesForOptionA, StrategyBanVotesForOptionB);
+        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)",
+            player, ReportsAboutPlayerName, StrategyBanVotesForOptionA, StrategyBanVotesForOptionB);
         _values = null;
     }
 

@@ -60,7 +60,8 @@ public sealed class PostgresStorage : IStorage
             throw new StorageException("--database needs a PostgreSQL connection string like \"Host=db;Database=undercut\".", BackendErrorCode.ServiceUnavailable, error);
         }
         if (settings.Password != null)
-            throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);
+            throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.",
+                BackendErrorCode.ServiceUnavailable);
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
         _dataSource = NpgsqlDataSource.Create(settings);
 

@@ -63,7 +63,9 @@ public sealed class App : Component
     {
         Services.Current.App = this;
         RequestBase.SenderProvider = static () => Services.HasCurrent
-            ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID, Game.IsActive() ? Game.instance.raceQueueManager?.paidFee?.Number : null) : new("", "");
+            ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID,
+                Game.IsActive() ? Game.instance.raceQueueManager?.paidFee?.Number : null)
+            : new("", "");
         Log.Received += UnhandledExceptionTrapper;
         mStartupTimer = Stopwatch.StartNew();
         anrSupervisorManager = new();

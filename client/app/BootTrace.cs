@@ -73,5 +73,6 @@ public static class BootTrace
         _ => "scenes",
     };
 
-    private static IEnumerable<string> ListUnmetConditions(params (bool There, string Name)[] conditions) => conditions.Where(condition => !condition.There).Select(condition => condition.Name);
+    private static IEnumerable<string> ListUnmetConditions(params (bool There, string Name)[] conditions) =>
+        conditions.Where(condition => !condition.There).Select(condition => condition.Name);
 }

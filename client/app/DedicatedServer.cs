@@ -117,13 +117,16 @@ public sealed class DedicatedServer : IDisposable
         }
         if (options.BackupFileToRestore == null) ServiceDataBackup.Write(options.Profile, file);
         else ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
-        Console.WriteLine(options.BackupFileToRestore == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
+        Console.WriteLine(options.BackupFileToRestore == null
+            ? $"Saved all careers and keys from {options.Profile} to {file}."
+            : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
         return 0;
     }
 
     private void Start()
     {
-        if (_options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder)) _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
+        if (_options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder))
+            _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (CreateGameServer() is not { } server) return;
         if (server.StorageProblemNotice is { } notice) _log.Warn(notice.Message);
@@ -184,7 +187,8 @@ public sealed class DedicatedServer : IDisposable
         }
         _log.Info("Stopping.");
 
-        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null ? default : QueryStorage(server, session => (session.Time()() + _options.OffsetFromSystemClock - _clock.UtcNow).Duration(), default));
+        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null
+            ? default : QueryStorage(server, session => (session.Time()() + _options.OffsetFromSystemClock - _clock.UtcNow).Duration(), default));
 
         void LogStatus()
         {
@@ -252,7 +256,8 @@ public sealed class DedicatedServerHealthCheck(string profileFolder, ServiceCert
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _lastReportedCertificateDaysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
+        if (days < _lastReportedCertificateDaysLeft)
+            warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
         _lastReportedCertificateDaysLeft = Math.Min(days, CertificateWarningDays + 1);
     }
 }

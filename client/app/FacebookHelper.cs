@@ -124,7 +124,8 @@ public sealed class FacebookHelper
         var pageName = UIManager.InstanceExists ? UIManager.instance.currentScreenName : "";
         if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || pageName is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
-        return pageName is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
+        return pageName is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen)
+            or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
             // Cache pictures during a race, because teams change places all the time, and their pictures are needed again.
             or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;

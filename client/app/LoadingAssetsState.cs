@@ -57,7 +57,8 @@ public sealed class LoadingAssetsState : AppState
     /// </summary>
     private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallTracker.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
-    private bool IsGoingToMenus => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
+    private bool IsGoingToMenus => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState
+        or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
     /// <summary>Whether the game can return to the home screen without a loading page.</summary>
     private bool AreMenusReady => IsGoingToMenus && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
@@ -211,7 +212,8 @@ public sealed class LoadingAssetsState : AppState
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
         // If the same page is still open, close it and open it again. A lobby's page stops asking the
         // server for news when a race is about to start, and only begins again when it is opened.
-        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
+        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page)
+            ui.ChangeScreen(page.screenType, static () => { });
     }
 
     public float GetLoadingProgressNormalised01()

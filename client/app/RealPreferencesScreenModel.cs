@@ -55,7 +55,8 @@ public sealed class RealPreferencesScreenModel : PreferencesScreenModel
     /// <summary>Makes the player visible or invisible to others. Before he becomes visible, a dialog tells him what they will see.</summary>
     public override void ToggleFacebookLogin()
     {
-        if (Game.instance.retentionRewards.facebookRewards.canLink) UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount);
+        if (Game.instance.retentionRewards.facebookRewards.canLink)
+            UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount);
         else Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState();
     }
 

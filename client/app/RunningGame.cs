@@ -100,7 +100,9 @@ public sealed class RunningGame : IDisposable
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.RandomSeed)
         {
-            HasGameWindow = options.HasWindow, ShouldNewTeamStartInSecondTier = options.ShouldNewTeamSkipFirstSeries || options.FirstInstanceProfileFolder != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
+            HasGameWindow = options.HasWindow,
+            ShouldNewTeamStartInSecondTier = options.ShouldNewTeamSkipFirstSeries || options.FirstInstanceProfileFolder != null,
+            NewCareersStartWithTutorial = options.StartsWithTutorial,
         };
         if (options.HasWindow) ReportCrashes(World, Services.Current);
         Localisation.Start();

@@ -21,7 +21,8 @@ public static class StorageProblemTexts
         storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : GetProblemText(storageError.Code) ?? storageError.Message;
 
     public static string GetProblemText(StorageNotice notice) =>
-        Localisation.Format(notice.BackupAgeHours == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.BackupAgeHours ?? 0);
+        Localisation.Format(notice.BackupAgeHours == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing : Texts.StorageRestored,
+            notice.BackupAgeHours ?? 0);
 
     /// <summary>Tells the player after the login that part of his career couldn't be read.</summary>
     /// <param name="hoursLost">

@@ -19,7 +19,8 @@ public sealed class ShowRemindersCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--remind", var list] ? ReminderNotifier.RunAsBackgroundProcess(list, options.OffsetFromSystemClock) : null;
+    public int? Run(CommandLineOptions options) =>
+        options.Arguments is ["--remind", var list] ? ReminderNotifier.RunAsBackgroundProcess(list, options.OffsetFromSystemClock) : null;
 }
 
 /// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>

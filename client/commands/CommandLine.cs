@@ -13,8 +13,10 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ScreenshotAllPagesCommand(), new RunClickScriptCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
-        new ListRemindersCommand(), new TestTutorialCrashRecoveryCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(), new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
+        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ScreenshotAllPagesCommand(),
+        new RunClickScriptCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
+        new ListRemindersCommand(), new TestTutorialCrashRecoveryCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(),
+        new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
     ];
 
     private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{CommandLineOptions.Help}";

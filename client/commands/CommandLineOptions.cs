@@ -40,7 +40,8 @@ public sealed class CommandLineOptions
         }
         catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
         {
-            throw new InvalidDataException(_argumentIndex < args.Length ? $"{args[_argumentIndex]} isn't a valid value for {args[_argumentIndex - 1]}." : $"{args[^1]} needs a value.");
+            throw new InvalidDataException(_argumentIndex < args.Length
+                ? $"{args[_argumentIndex]} isn't a valid value for {args[_argumentIndex - 1]}." : $"{args[^1]} needs a value.");
         }
     }
 
@@ -183,10 +184,12 @@ public sealed class CommandLineOptions
         {
             HasWindow = hasWindow,
             Profile = _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null ? null : RunOptions.SecondInstanceProfileFolder),
-            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
+            StartsWithTutorial = _shouldPlayIntroduction
+                ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
         });
     }
 
     /// <summary>Starts only the interface, with sample data instead of a game.</summary>
-    public StandaloneUserInterface StartInterface(bool isRealTime = false) => new(Width, Height, _gameOptions.Language, _gameOptions.RandomSeed ?? 1, _gameOptions.Profile, isRealTime);
+    public StandaloneUserInterface StartInterface(bool isRealTime = false) =>
+        new(Width, Height, _gameOptions.Language, _gameOptions.RandomSeed ?? 1, _gameOptions.Profile, isRealTime);
 }

@@ -1,7 +1,10 @@
 /// <summary>Presses buttons at random. For each fault that it finds, it saves a script of clicks that reproduces the fault.</summary>
 public sealed class PressRandomButtonsCommand : ICommand
 {
-    private static readonly Dictionary<string, Func<RandomInputTest>> RandomInputTestFactoriesByArea = new() { ["pages"] = () => new GamePageRandomInputTest(), ["races"] = () => new RaceRandomInputTest(), ["rooms"] = () => new FriendsRoomRandomInputTest() };
+    private static readonly Dictionary<string, Func<RandomInputTest>> RandomInputTestFactoriesByArea = new()
+    {
+        ["pages"] = () => new GamePageRandomInputTest(), ["races"] = () => new RaceRandomInputTest(), ["rooms"] = () => new FriendsRoomRandomInputTest()
+    };
 
     public string Help => """
         ./play --press 2000 pages           presses 2000 buttons at random, and saves a script for each fault that it finds. Also for
@@ -13,7 +16,8 @@ public sealed class PressRandomButtonsCommand : ICommand
         if (options.Arguments is not ["--press", var count, .. var testNames] || !int.TryParse(count, out var pressCount) || testNames is not ([] or [_])) return null;
         if (testNames is [var testName] && !RandomInputTestFactoriesByArea.ContainsKey(testName)) return null;
         var testRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
-        var faultCount = (testNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : testNames).Sum(area => testRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
+        var faultCount = (testNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : testNames)
+            .Sum(area => testRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
         Console.WriteLine(faultCount == 0 ? $"No faults after {pressCount} presses." : $"{faultCount} faults found.");
         return faultCount == 0 ? 0 : 1;
     }

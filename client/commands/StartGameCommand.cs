@@ -10,7 +10,9 @@ public sealed class StartGameCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(argument => argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
+        if (options.Arguments is not ([] or [_])
+            || !options.Arguments.TrueForAll(argument => argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)))
+            return null;
         // If a player starts a single race before he has a career, use a
         // temporary career, so that his own still begins with the introduction.
         if (options.Race != null && !RunOptions.HasCareer) options.UseTemporaryCareer();

@@ -481,7 +481,8 @@ public static partial class GameUtility
     /// <summary>The text without its tags.</summary>
     public static string StripLinksFromString(string text)
     {
-        for (var openingBracketIndex = text.LastIndexOf('<'); openingBracketIndex >= 0; openingBracketIndex = openingBracketIndex == 0 ? -1 : text.LastIndexOf('<', openingBracketIndex - 1))
+        for (var openingBracketIndex = text.LastIndexOf('<'); openingBracketIndex >= 0;
+            openingBracketIndex = openingBracketIndex == 0 ? -1 : text.LastIndexOf('<', openingBracketIndex - 1))
         {
             var closingBracketIndex = text.IndexOf('>', openingBracketIndex);
             if (closingBracketIndex >= 0) text = text.Remove(openingBracketIndex, closingBracketIndex + 1 - openingBracketIndex);

@@ -73,7 +73,8 @@ public sealed class NewsManager
     private void ChooseHeadline(List<TitleNewsItem> news)
     {
         // Skip news about the week's event, because the home screen has a separate line for it.
-        Headline = news.Select(item => IsNewItemValid(item, out var validItem, true) ? validItem : null).FirstOrDefault(item => item != null && item.Item.Title != NewsTexts.Title(NewsTopic.EventBegins));
+        Headline = news.Select(item => IsNewItemValid(item, out var validItem, true) ? validItem : null)
+            .FirstOrDefault(item => item != null && item.Item.Title != NewsTexts.Title(NewsTopic.EventBegins));
         HeadlineChanged?.Invoke();
     }
 
@@ -199,13 +200,15 @@ public static class NewsFormatter
         _ => Localisation.GetTextOrKey(one),
     }));
 
-    private static Circuit? FindCircuit(string circuitReference) => circuitReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
+    private static Circuit? FindCircuit(string circuitReference) => circuitReference.Split(':') is ["circuit", var place, var layout]
+        && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
 
     /// <summary>Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.</summary>
     public static Sprite? CreateImage(string name)
     {
-        if (CircuitDetailsLookup.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
+        if (CircuitDetailsLookup.GetOutline(FindCircuit(name)) is { } outline)
+            return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
         return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone)) : null;
     }
 }

@@ -45,7 +45,8 @@ public sealed class PopupNotificationQueue
 
     // ---- Waiting notifications ----
 
-    private NotificationType mNextNotification => Array.FindIndex(mNotificationQueue, static count => count > 0) is >= 0 and var next ? (NotificationType)next : NotificationType.Count;
+    private NotificationType mNextNotification =>
+        Array.FindIndex(mNotificationQueue, static count => count > 0) is >= 0 and var next ? (NotificationType)next : NotificationType.Count;
 
     public bool HasUnshownNotifications => mNextNotification != NotificationType.Count;
     public bool IsNotificationInQueue(NotificationType type) => mNotificationQueue[(int)type] > 0;
@@ -65,7 +66,8 @@ public sealed class PopupNotificationQueue
     private void SaveSeriesUnlockNotifications(NotificationType type)
     {
         if (!SeriesUnlockNotifications.Contains(type)) return;
-        Preferences.SetText(PreferenceKeys.UnseenSeriesNews, string.Join(' ', [PlayerAndSeriesKey, .. SeriesUnlockNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
+        Preferences.SetText(PreferenceKeys.UnseenSeriesNews,
+            string.Join(' ', [PlayerAndSeriesKey, .. SeriesUnlockNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
         Preferences.Save();
     }
 
@@ -100,7 +102,8 @@ public sealed class PopupNotificationQueue
     {
         mOnAllNotificationsShown = onAllNotificationsShown;
         // If the player didn't finish signing a new driver, he is asked again as soon as he has the money and staff for it.
-        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
+        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver && ReplaceStaffScreen.CanSign(driver))
+            AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
     /// <summary>Call in each frame on the home screen. Shows the next notification when nothing else is open.</summary>
@@ -141,7 +144,8 @@ public sealed class PopupNotificationQueue
     /// <summary>Call when a race begins. The race closes the open notification, so this adds it to the queue again.</summary>
     public void RequeueShownNotification()
     {
-        if (mShownNotificationType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHomeScreenOpen && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mShownNotificationType);
+        if (mShownNotificationType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHomeScreenOpen && UI.dialogBoxManager.IsDialogOpen())
+            AddNotificationToQueue(mShownNotificationType);
         mShownNotificationType = NotificationType.Count;
     }
 
@@ -236,7 +240,8 @@ public sealed class PopupNotificationQueue
         // paid out before the game was started. A player in a room also gets this dialog, because the rewards page leads out of the room.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
-                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}", Texts.RaceResultsTitle));
+                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
+                Texts.RaceResultsTitle));
 
         static string FormatDriverResult(RewardsResult race, int car, int place)
         {
@@ -246,7 +251,8 @@ public sealed class PopupNotificationQueue
             return $"{driver?.name} {GameUtility.OrdinalString(place)}{(gainedXP > 0 ? $", {Localisation.Format(Texts.XpGained, gainedXP)}" : "")}";
         }
 
-        static string FormatPrizeMoney(RewardsDelta award) => award.MN is > 0 and var money ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
+        static string FormatPrizeMoney(RewardsDelta award) => award.MN is > 0 and var money
+            ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
 
         static string FormatFoundMaterials(AwardDevelopmentCurrencyData? award)
         {
@@ -260,7 +266,8 @@ public sealed class PopupNotificationQueue
     private static void ShowPlayerPromotion()
     {
         if (Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return;
-        Game.instance.tweetManager.SendTweet(Game.instance.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
+        Game.instance.tweetManager.SendTweet(Game.instance.player.playerChampionshipData.wasTierPromoted
+            ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
             () => Open(UIScreenType.ChampionshipPromotionScreen));
     }
 

@@ -5,7 +5,8 @@
 public static class GameWebPages
 {
     private static string GetWebAddress(GameWebPage page) =>
-        Content.LoadResource<string>("Data/Links") is { } linksJson && Json.Read<Dictionary<string, string>>(linksJson).GetValueOrDefault(page.ToString()) is { } address ? address : "";
+        Content.LoadResource<string>("Data/Links") is { } linksJson
+            && Json.Read<Dictionary<string, string>>(linksJson).GetValueOrDefault(page.ToString()) is { } address ? address : "";
 
     private static (string Title, string Text)? GetDialogTexts(GameWebPage page) => page switch
     {

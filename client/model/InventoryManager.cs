@@ -98,7 +98,8 @@ public sealed partial class InventoryManager
                 case InventoryItemType.Strategy: AddCard(mStrategies, () => new(item)); break;
                 case InventoryItemType.Engine: AddCard(mEngines, () => new(item)); break;
                 case InventoryItemType.RankDealToken: mPromotionDealTokens.Add(item.ItemId); break;
-                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: UpdateVIPMembership(item, isNew: !canAddDuplicates); break;
+                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver:
+                    UpdateVIPMembership(item, isNew: !canAddDuplicates); break;
                 case InventoryItemType.Bundle when !mBundles.ContainsKey(item.ItemId):
                     var bundle = new InventoryItem();
                     bundle.Set(item);

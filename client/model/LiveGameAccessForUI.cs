@@ -52,9 +52,11 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
 
     public override int AvailableStaffCount => Staff - BusyStaffCount;
 
-    private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.careerBalancingTables.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
+    private static int Staff => Running?.headquarters is { data: { } data }
+        ? Running.titleDataManager.careerBalancingTables.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
 
-    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetUnassignedStaffCount(game.titleDataManager.careerBalancingTables, data,
+    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetUnassignedStaffCount(
+        game.titleDataManager.careerBalancingTables, data,
         game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
 
     public override RaceHeaderData? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
@@ -112,6 +114,7 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
         var list = new List<TraitModifiers>();
         team.GetCar(car).traits.GetTraitsModifyingCarFrontend(stat, list);
         var unit = stat == CarStat.Performance ? " " + Localisation.Localise(Texts.PerformanceShort) : "%";
-        return (list.Sum(entry => entry.modifier), string.Join('\n', list.Select(entry => Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
+        return (list.Sum(entry => entry.modifier),
+            string.Join('\n', list.Select(entry => Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
     }
 }

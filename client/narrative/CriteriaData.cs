@@ -97,7 +97,8 @@ public static partial class CriteriaEnum
             Criteria.Number2Place, Criteria.Number1Place, Criteria.Number1DC, Criteria.Number2DC, Criteria.RandomSessionDriver,
             Criteria.RandomPlayerDriver, Criteria.Number9Place]),
     }.SelectMany(kind => kind.Steps.Select(step => (step, kind.Kind)))
-     .ToDictionary(stepAndAuthorKind => stepAndAuthorKind.step, stepAndAuthorKind => (Func<IPerson, bool>)(person => stepAndAuthorKind.Kind.Length == 0 || person.GetType().Name == stepAndAuthorKind.Kind));
+     .ToDictionary(stepAndAuthorKind => stepAndAuthorKind.step,
+         stepAndAuthorKind => (Func<IPerson, bool>)(person => stepAndAuthorKind.Kind.Length == 0 || person.GetType().Name == stepAndAuthorKind.Kind));
 
     private static NotImplementedException CreateUnknownTypeError(Criteria step) => new($"Criteria type is not implemented: {step}");
 }

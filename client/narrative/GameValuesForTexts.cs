@@ -49,7 +49,11 @@ public class GameValuesForTexts
         private sealed record SampleCircuit(string Name, string GenderTableKey, Enum CircuitEnum) : ICircuitValuesForTexts;
 
         public static readonly IPerson[] Drivers =
-            [CreateDriver("Ines", "Halloran", Person.Gender.Female, 1), CreateDriver("Rafael", "Quiroval", Person.Gender.Male, 2), CreateDriver("Zane", "Okembe", Person.Gender.Male, 3)];
+        [
+            CreateDriver("Ines", "Halloran", Person.Gender.Female, 1),
+            CreateDriver("Rafael", "Quiroval", Person.Gender.Male, 2),
+            CreateDriver("Zane", "Okembe", Person.Gender.Male, 3)
+        ];
         public static readonly IPerson Engineer = CreateDriver("Tilda", "Renqvist", Person.Gender.Female, 0);
         public static readonly ITeamValuesForTexts Team = new SampleTeam("Corvane", Drivers[0]);
         public static readonly IPlayerValuesForTexts Player = new SamplePlayer("Corvane", Team);

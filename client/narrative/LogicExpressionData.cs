@@ -134,9 +134,11 @@ public sealed class LogicExpressionData
             var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
             if (comparison == LogicalOperators.None) throw CreateSyntaxError("a comparison");
             var (rightSide, rightSidePlaceholderPaths) = ParseSideOfComparison();
-            if (leftSidePlaceholderPaths.Length + rightSidePlaceholderPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._textIndex]}");
+            if (leftSidePlaceholderPaths.Length + rightSidePlaceholderPaths.Length == 0)
+                throw new FormatException($"No criteria data for logic expression: {text[start.._textIndex]}");
 
-            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), leftSidePlaceholderPaths, rightSidePlaceholderPaths, comparison, values => Compare(comparison, leftSide(values), rightSide(values)));
+            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), leftSidePlaceholderPaths, rightSidePlaceholderPaths, comparison,
+                values => Compare(comparison, leftSide(values), rightSide(values)));
             Statements.Add(statement);
             return statement.GetResult;
         }

@@ -171,7 +171,8 @@ public static class TextPlaceholderResolvers
 
     private static void MapKeywordsToText<TKind>(Action<StringBuilder, StringVariableParser> writeText, params Criteria[] steps)
     {
-        foreach (var step in steps) GlobalKeywordResolvers.Add(step, new(typeof(TKind), (_, text, values) => WriteTextAndReturnNull(step, text, builder => writeText(builder, values))));
+        foreach (var step in steps)
+            GlobalKeywordResolvers.Add(step, new(typeof(TKind), (_, text, values) => WriteTextAndReturnNull(step, text, builder => writeText(builder, values))));
     }
 
     private static void MapKeywordsToFloat(string format, params Criteria[] steps) => MapKeywordsToText<float>(

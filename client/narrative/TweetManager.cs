@@ -24,7 +24,8 @@ public sealed class TweetManager
     public void SendMediaTweet(Source tweet_source, PressDatabase.PressDBEntry press, Action? on_close_action = null, TweetAccesssoryData? extraData = null,
         StringVariableParser? values = null) => SendTweet(tweet_source, null, press, null, on_close_action, extraData, values);
 
-    public void SendUniquePersonTweet(Source tweet_source, UniquePeopleDatabase.UniquePeopleDBEntry unique, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
+    public void SendUniquePersonTweet(Source tweet_source, UniquePeopleDatabase.UniquePeopleDBEntry unique,
+        Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
         SendTweet(tweet_source, null, null, unique, on_close_action, extraData);
 
     public void SendTweets(Source tweet_source, int num_tweets, IPerson? sender = null, Action? on_close_action = null)

@@ -20,14 +20,16 @@ public sealed class TweetQueueEntryPerson(IPerson inPerson, TweetsDatabase.Tweet
     public IPerson person { get; } = inPerson;
 }
 
-public sealed class TweetQueueEntryPress(PressDatabase.PressDBEntry inPressOutlet, TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? attachment)
+public sealed class TweetQueueEntryPress(PressDatabase.PressDBEntry inPressOutlet, TweetsDatabase.TweetData inTweet,
+    Action? on_close_action, string localised_text, TweetAccesssoryData? attachment)
     : TweetQueueEntry(inTweet, on_close_action, localised_text, attachment)
 {
     public PressDatabase.PressDBEntry press { get; } = inPressOutlet;
 }
 
 /// <summary>A post by one of the paddock's well-known people.</summary>
-public sealed class TweetQueueEntryUnique(UniquePeopleDatabase.UniquePeopleDBEntry inPerson, TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? attachment)
+public sealed class TweetQueueEntryUnique(UniquePeopleDatabase.UniquePeopleDBEntry inPerson, TweetsDatabase.TweetData inTweet,
+    Action? on_close_action, string localised_text, TweetAccesssoryData? attachment)
     : TweetQueueEntry(inTweet, on_close_action, localised_text, attachment)
 {
     public UniquePeopleDatabase.UniquePeopleDBEntry uniquePerson { get; } = inPerson;

@@ -61,7 +61,8 @@ public sealed class DeadReckoning
         // Don't learn from a car that has just started, or from the safety car: neither drives at the usual speed.
         mSecondsMoving = pace < MaxStandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
-        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mSpeedRatioToOtherCars = float.Lerp(mSpeedRatioToOtherCars, Math.Clamp(pace / usualPace, MinSpeedRatioToOtherCars, MaxSpeedRatioToOtherCars), 0.3f);
+        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace)
+            mSpeedRatioToOtherCars = float.Lerp(mSpeedRatioToOtherCars, Math.Clamp(pace / usualPace, MinSpeedRatioToOtherCars, MaxSpeedRatioToOtherCars), 0.3f);
         Field.RecordPace(from.previousGateID, passedGateCount, gates, pace);
     }
 
@@ -80,7 +81,10 @@ public sealed class DeadReckoning
             if (!mPredictedPath.MoveNext()) return mPrevious;
         }
         var predictedPoint = mPredictedPath.Current;
-        return predictedPoint.Time > mPrevious.Time ? predictedPoint with { Position = SimVector3.Lerp(mPrevious.Position, predictedPoint.Position, (seconds - mPrevious.Time) / (predictedPoint.Time - mPrevious.Time)) } : predictedPoint;
+        return predictedPoint.Time > mPrevious.Time
+            ? predictedPoint with { Position = SimVector3.Lerp(mPrevious.Position, predictedPoint.Position,
+                (seconds - mPrevious.Time) / (predictedPoint.Time - mPrevious.Time)) }
+            : predictedPoint;
     }
 
     /// <param name="pace">The car's speed at its last update, in metres a second. The prediction starts with this speed.</param>
@@ -92,7 +96,8 @@ public sealed class DeadReckoning
         var path = car.pathController.GetPathData(type);
         var drivingLine = GetDrivingLine(path);
         var points = drivingLine.splinePositions;
-        var point = drivingLine.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], drivingLine.length));
+        var point = drivingLine.FindClosestPointIDToPosition(from,
+            path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], drivingLine.length));
         // If the car isn't on the racing line, for example because it drives beside another car, it returns to the line.
         var sidewaysOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].right);
         var forwardOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].forward);
@@ -120,7 +125,8 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var expectedSpeed = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length, time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars) : pace;
+            var expectedSpeed = type != PathType.Track ? PitLaneSpeed
+                : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length, time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars) : pace;
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
@@ -128,7 +134,8 @@ public sealed class DeadReckoning
             (point, speed, forwardOffset) = (ahead, reachedSpeed, 0);
 
             PredictedPosition GetPosition() =>
-                new(time, Flatten(points[point].position + points[point].forward * forwardOffset + points[point].right * (sidewaysOffset * Math.Clamp(1 - time / SecondsToRacingLine, 0, 1))), points[point].forward,
+                new(time, Flatten(points[point].position + points[point].forward * forwardOffset
+                    + points[point].right * (sidewaysOffset * Math.Clamp(1 - time / SecondsToRacingLine, 0, 1))), points[point].forward,
                     type, point * path.gates.Count / points.Length);
         }
     }

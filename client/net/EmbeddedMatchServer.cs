@@ -49,7 +49,8 @@ public sealed class EmbeddedMatchServer : IDisposable
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, HasManualClock = !run.HasGameWindow, MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
+                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, HasManualClock = !run.HasGameWindow,
+                    MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
                 };
                 return run.ConfigureMatchServer?.Invoke(options) ?? options;
             }), backend.Server);

@@ -80,7 +80,8 @@ public class FrequentStateController : NetworkStateController
     private static ResyncSceneFade Fade => MultiplayerGame.instance.resyncSceneFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 GetStatePosition(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
-    private static (PathController.PathType Path, int Gate) GetPathAndLastPassedGate(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
+    private static (PathController.PathType Path, int Gate) GetPathAndLastPassedGate(FrequentNetworkState state) =>
+        ((PathController.PathType)state.currentPathType, state.previousGateID);
     private static SimVector3 Flatten(SimVector3 vector) => new(vector.x, 0, vector.z);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
@@ -116,8 +117,12 @@ public class FrequentStateController : NetworkStateController
         else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
         mLastDisplayedRaceTime = currentTime;
-        if (mCarOffsetFromServerPath.magnitude is > 0 and var lateralDistance) mCarOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
-        mSpeedReductionFraction += Math.Clamp(Math.Clamp(mCarSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction) - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+        if (mCarOffsetFromServerPath.magnitude is > 0 and var lateralDistance)
+            mCarOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds),
+                1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
+        mSpeedReductionFraction += Math.Clamp(
+            Math.Clamp(mCarSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction) - mSpeedReductionFraction,
+            -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
         mCarSecondsAheadOfServer -= mSpeedReductionFraction * elapsedSeconds;
     }
 
@@ -130,7 +135,8 @@ public class FrequentStateController : NetworkStateController
         if (first == 0) return;
 
         var (last, newUpdateTime, isPathKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
-        for (var i = first; i < networkStates.Count; i++) mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
+        for (var i = first; i < networkStates.Count; i++)
+            mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
         for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
         if (!mAreCarCoordinatesGuessed || isPathKnown && TryRejoinServerPath(car, networkStates.Count)) return;
         TryRejoinServerPath(car, first);
@@ -152,7 +158,8 @@ public class FrequentStateController : NetworkStateController
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, carRaceTime - last.serverTime) + MaxSecondsTooEarlyOrLate;
         List<(double Time, SimVector3 Place)> pathPoints = [.. GetCarPathThroughUpdates(count),
-            .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
+            .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1))
+                ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), carRaceTime);
         (mCarSecondsAheadOfServer, mCarOffsetFromServerPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
@@ -185,7 +192,8 @@ public class FrequentStateController : NetworkStateController
         var (previousPosition, nextPosition) = (GetStatePosition(GetState(networkStates[updateIndex - 1])), GetStatePosition(GetState(networkStates[updateIndex])));
         var (t, seconds) = (interpolationFactor, GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
         if (WasMovedToGarage(updateIndex)) return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
-        return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t)) + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
+        return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t))
+            + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
     }
 
     /// <summary>
@@ -199,19 +207,23 @@ public class FrequentStateController : NetworkStateController
     private SimVector3 GetVelocity(int updateIndex)
     {
         var (velocityFromPreviousUpdate, velocityToNextUpdate) = (GetVelocityBeforeUpdate(updateIndex), GetVelocityBeforeUpdate(updateIndex + 1));
-        if (velocityFromPreviousUpdate is not { } earlierVelocity || velocityToNextUpdate is not { } laterVelocity) return velocityFromPreviousUpdate ?? velocityToNextUpdate ?? default;
-        var (last, next) = (GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]), GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]));
+        if (velocityFromPreviousUpdate is not { } earlierVelocity || velocityToNextUpdate is not { } laterVelocity)
+            return velocityFromPreviousUpdate ?? velocityToNextUpdate ?? default;
+        var (last, next) = (GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]),
+            GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]));
         var velocity = SimVector3.Lerp(earlierVelocity, laterVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
         return velocity * Math.Min(1, 3 * Math.Min(earlierVelocity.magnitude, laterVelocity.magnitude) / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
     }
 
     private SimVector3? GetVelocityBeforeUpdate(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
-        : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
+        : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1])))
+            * (1 / GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
-        mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetSpeedBeforeUpdate(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
+        mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetSpeedBeforeUpdate(updateIndex))
+            .TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
     /// Whether to predict that the car keeps moving. A car that stands still is only expected to start again at the
@@ -227,7 +239,8 @@ public class FrequentStateController : NetworkStateController
     /// Seconds between two updates, but at least one step of the simulation: if
     /// they were too close together, the car would seem to be immensely fast.
     /// </summary>
-    private static float GetSecondsBetweenUpdates(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
+    private static float GetSecondsBetweenUpdates(NetworkStateEntry from, NetworkStateEntry to) =>
+        Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
     /// <summary>Finds the point of a path that is closest to a position and a time, and when the car is there.</summary>
     private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints, SimVector3 position, double expectedTime)
@@ -236,7 +249,8 @@ public class FrequentStateController : NetworkStateController
         for (var i = 1; i < pathPoints.Count; i++)
         {
             var (start, step, duration) = (pathPoints[i - 1].Place, pathPoints[i].Place - pathPoints[i - 1].Place, pathPoints[i].Time - pathPoints[i - 1].Time);
-            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1) : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
+            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1)
+                : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
             var (pointTime, pointPosition) = (pathPoints[i - 1].Time + duration * t, start + step * (float)t);
             var mismatchScore = (pointPosition - position).magnitude + Math.Abs(pointTime - expectedTime);
             if (mismatchScore < min) (nearestTime, nearestPosition, min) = (pointTime, pointPosition, mismatchScore);
@@ -253,8 +267,10 @@ public class FrequentStateController : NetworkStateController
     {
         var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
-        var (carArrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
-        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromServerPath || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
+        var (carArrivalTime, nearestPosition) = FindNearestPoint(
+            [(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
+        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromServerPath
+            || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
         var (predictedDrivingSeconds, pace) = ((float)(carArrivalTime - last.serverTime), GetSpeedBeforeUpdate(updateIndex - 1));
         var predictionError = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
@@ -264,7 +280,8 @@ public class FrequentStateController : NetworkStateController
             var predictedPosition = mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
-            (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + predictionError.x * t, predictedPosition.Position.z + predictionError.z * t, GetHeading(predictedPosition.Forward));
+            (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + predictionError.x * t,
+                predictedPosition.Position.z + predictionError.z * t, GetHeading(predictedPosition.Forward));
             (state.currentPathType, state.previousGateID) = ((int)predictedPosition.Path, predictedPosition.Gate);
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
             InsertGuessedState(updateIndex + i - 1, last.serverTime + gapSeconds * t, state);
@@ -278,7 +295,9 @@ public class FrequentStateController : NetworkStateController
     {
         var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
         mAreCarCoordinatesGuessed = false;
-        Show(inVehicle, GetPosition(updateIndex, interpolationFactor), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor), GetPathAndLastPassedGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
+        Show(inVehicle, GetPosition(updateIndex, interpolationFactor),
+            Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor),
+            GetPathAndLastPassedGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket)
@@ -295,7 +314,8 @@ public class FrequentStateController : NetworkStateController
         Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inSecondsSinceLastPacket / intervalSeconds);
     }
 
-    private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
+    private void Show(Vehicle car, SimVector3 position, Quaternion heading,
+        (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
         heading = Quaternion.Lerp(GetRotation(car.headingInFullTurns), heading, 0.75f);
         SetPosition(car, position + mCarOffsetFromServerPath, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);

@@ -152,7 +152,8 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     public readonly MultiplayerRaceEndManager raceEndManager = new(client);
     public readonly MultiplayerChatManager chatManager = new(client);
 
-    private IEnumerable<MatchServerRequester> MatchServerRequesters => [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
+    private IEnumerable<MatchServerRequester> MatchServerRequesters =>
+        [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
 
     public void OnUpdate()
     {

@@ -52,7 +52,8 @@ public sealed class MultiplayerGame
         var time = client.time.sync.raceStart;
         // If the race has already started, the first updates no longer show the cars on the grid. So use the time at which
         // these updates arrived. This happens if the player joins a running race, or if he lost his connection on the grid.
-        if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mCarPositionsArrivalTime);
+        if (client.time.time >= time)
+            time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mCarPositionsArrivalTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
@@ -114,7 +115,8 @@ public sealed class MultiplayerGame
     private static void UpdateVehicleNetworkStates<T>(T?[] inStates, double inServerTime) where T : NetworkState, new()
     {
         foreach (var state in inStates)
-            if (state?.IsValid() == true && HasValidPathType(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
+            if (state?.IsValid() == true && HasValidPathType(state))
+                Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
     }
 
     /// <summary>

@@ -4,7 +4,8 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
     public void ProcessPacket(ServerPacket inPacket)
     {
         var isUnencrypted = inPacket.encryptionMode == ServerPacketEncryptionMode.None;
-        if ((isUnencrypted ? inPacket.message : inPacket.encryptionMode == ServerPacketEncryptionMode.AES ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body) return;
+        if ((isUnencrypted ? inPacket.message
+            : inPacket.encryptionMode == ServerPacketEncryptionMode.AES ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body) return;
         if (PacketValidator.ValidatePacketData(body) is { } fault)
         {
             PacketValidator.Report(fault);

@@ -59,7 +59,8 @@ public sealed class MultiplayerNetwork
     /// Whether this is the address of the current server. Also true for 0.0.0.0, which the backend
     /// sends if it only knows the server's host name, because then there is no address to compare.
     /// </summary>
-    public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mServerPublicAddress));
+    public bool IsCurrentServer(string? address) =>
+        IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mServerPublicAddress));
 
     // ---- The socket ----
 

@@ -28,7 +28,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         // Use the server that holds the player's room. It is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } friendsLobbyServer)
         {
-            if (client.network.security.SetCertificate(friendsLobbyServer.certificate)) ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? friendsLobbyServer.ipv4Address : friendsLobbyServer.ipv6Address });
+            if (client.network.security.SetCertificate(friendsLobbyServer.certificate))
+                ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? friendsLobbyServer.ipv4Address : friendsLobbyServer.ipv6Address });
             else FinishSearch(false);
             return;
         }
@@ -36,7 +37,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         {
             if (run != mCurrentServerSearchID) return;
             var settingsByGameVersion = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
-            if (settingsByGameVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
+            if (settingsByGameVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server
+                && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
             else FinishSearch(false);
         }, _ =>
@@ -57,7 +59,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         new Thread(() =>
         {
             // Also try the address of the backend. Many routers don't let players reach a server in their own home by its public name.
-            var addresses = LookUpAddresses(server.ServerDns, server).Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress)).Distinct().ToArray();
+            var addresses = LookUpAddresses(server.ServerDns, server)
+                .Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress)).Distinct().ToArray();
             lock (this) mServerLookupResult = (run, addresses);
         })
         { Name = "NetworkResolver", IsBackground = true }.Start();

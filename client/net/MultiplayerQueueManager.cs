@@ -21,13 +21,15 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
         {
             clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = MaxSecondsInQueue,
             serverMessageTypes = [MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth, MessageType.HUB_response_CancelQueue],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.InQueue_TimeOut),
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.InQueue_TimeOut),
         });
         mJoinRequestLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = MaxSecondsInQueue,
             serverMessageTypes = [MessageType.HUB_response_JoinQueue, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.JoinQueue_TimeOut),
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.JoinQueue_TimeOut),
         });
         mCancelRequestLoop = Loop(new()
         {
@@ -107,7 +109,8 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
                 });
                 break;
             case MessageType.HUB_response_CancelQueue:
-                if (inPacket.ReadBody<RSPQueueCancel>().response == RSPQueueCancelStatus.NotInQueue && status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress)
+                if (inPacket.ReadBody<RSPQueueCancel>().response == RSPQueueCancelStatus.NotInQueue
+                    && status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress)
                 {
                     ServerLogin.SetPlayerToReauth();
                     SetStatus(MPManagerQueueStatus.CancelQueue_InQueueError);

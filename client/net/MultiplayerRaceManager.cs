@@ -12,7 +12,8 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
         serverMessageTypes =
         [
             MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
-            MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound, MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
+            MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound,
+            MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
         ],
         sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
     });
@@ -46,7 +47,8 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
                 var pitStopAcknowledgement = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
-                if (Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is { } car && car.driver.IsPlayersDriver()) car.vehicleData.UpdatePitStop(pitStopAcknowledgement);
+                if (Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is { } car && car.driver.IsPlayersDriver())
+                    car.vehicleData.UpdatePitStop(pitStopAcknowledgement);
                 Network.orders.ProcessAcknowledgement(pitStopAcknowledgement);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:

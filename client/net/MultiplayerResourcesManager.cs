@@ -10,7 +10,8 @@ public sealed class MultiplayerResourcesManager : MatchServerRequester
     public MultiplayerResourcesManager(MultiplayerClient client) : base(client) => mLoadingResourcesLoop = Loop(new()
     {
         clientMessageType = MessageType.PING_Resources, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = 90,
-        serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
+        serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_ResourceData,
+            MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
         sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(MPManagerResourcesStatus.Timeout),
         // No limit on attempts, because a player can still join the running race when his connection is back.
         timeoutMessageMaxCounter = 0,
@@ -58,10 +59,12 @@ public sealed class MultiplayerResourcesManager : MatchServerRequester
                 break;
             case MessageType.MATCH_response_ResourceData when status != MPManagerResourcesStatus.WaitingTeamsLoad:
                 var matchData = inPacket.ReadBody<MSG_Response_ResourceData>();
-                if (matchData.playerData.Length is 0 or > TeamManager.TEAM_COUNT || matchData.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
+                if (matchData.playerData.Length is 0 or > TeamManager.TEAM_COUNT
+                    || matchData.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
                 Client.time.sync.SetupSyncedTime(matchData);
                 // Set the colours of the players' teams first. SetupTeams then gives the computer teams their own colours.
-                Game.instance.championship.GivePlayerColourToTeam(Array.FindIndex(matchData.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
+                Game.instance.championship.GivePlayerColourToTeam(Array.FindIndex(matchData.playerData,
+                    team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
                     ? matchData.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
                 Game.instance.teamManager.SetupTeams(matchData.playerData);
                 SetStatus(MPManagerResourcesStatus.WaitingTeamsLoad);

@@ -17,7 +17,8 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
         mSetupLoop = Loop(CreateSettings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
         mSetupLoop.settings.mode = MultiplayerLoopMode.UntilReceived;
         mPingSetupLoop = Loop(CreateSettings(MessageType.PING_Setup, 2, 90,
-            [.. sharedReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
+            [.. sharedReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults,
+                MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
         mPingPreRaceLoop = Loop(CreateSettings(MessageType.PING_PreRace, 5, 60, sharedReplyTypes));
 
         MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float intervalSeconds, float limit, MessageType[] replyTypes) => new()
@@ -98,7 +99,8 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
     /// The tyres for one of the player's cars. If he was away when he
     /// had to choose them, the car gets those that the game recommends.
     /// </summary>
-    private static short GetTyreChoice(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosenOption
+    private static short GetTyreChoice(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car)
+        is not (int)TyreOption.AutoPick and var chosenOption
         ? chosenOption : (int)TyreSet.GetTyreOption(RaceTyrePlanner.RecommendStartCompound(car)));
 
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,

@@ -182,7 +182,8 @@ public sealed class SafetyCarStateController : FrequentStateController
         if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry] && time > previousEntry.serverTime)
         {
             var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - previousEntry.serverTime));
-            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = PredictPositionOnWayToGarage(car, last, seconds, state);
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position))
+                position = PredictPositionOnWayToGarage(car, last, seconds, state);
             state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
         }
         ReceiveNetworkState(new(time, state));
@@ -204,7 +205,9 @@ public sealed class SafetyCarStateController : FrequentStateController
     }
 
     private static bool IsInGarage(Vehicle car, SimVector3 position) =>
-        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.RoadMiddleToGarageDoorMetres - PitLane.RoadMiddleToLaneMetres;
+        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position)
+            > PitLane.RoadMiddleToGarageDoorMetres - PitLane.RoadMiddleToLaneMetres;
 
-    private static float GetDistanceFromSpline(PathSpline spline, SimVector3 position) => (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
+    private static float GetDistanceFromSpline(PathSpline spline, SimVector3 position) =>
+        (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
 }

@@ -112,7 +112,8 @@ public sealed class NetworkStatusManager
         var secondsSincePacket = Now - mLastPacketReceivedTime;
         SetClientStatus(secondsSincePacket > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
         var (isConnectionLost, isConnectionSlow) = (clientStatus == NetworkClientStatusType.Disconnected, GetConnectionStatus() == NetworkConnectionStatusType.Poor);
-        if (isConnectionLost || isConnectionSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
+        if (isConnectionLost || isConnectionSlow)
+            Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogManager = UIManager.instance.dialogBoxManager;
         // Two games on this machine can race each other, on a match server inside one of them. If that

@@ -56,7 +56,8 @@ public sealed class TrafficLogger
     }
 
     /// <summary>The total size of the newest messages in kilobytes. Older ones aren't kept.</summary>
-    public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) => mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
+    public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) =>
+        mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
 
     /// <summary>A table of all messages so far, by type, those with the most traffic first.</summary>
     public override string ToString() => string.Join('\n', mTotalsByMessageType.OrderByDescending(total => total.Value.Size)

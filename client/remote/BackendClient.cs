@@ -47,7 +47,8 @@ public static class BackendClient
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
         Send(ServerRequestBuilder.FromCall(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
 
-    private static void Send(ServerRequestBuilder call, Action<FunctionReply>? onReply, bool blocksInput, Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
+    private static void Send(ServerRequestBuilder call, Action<FunctionReply>? onReply, bool blocksInput,
+        Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
         PlayFabUtils.ExecuteCloudScript(call.FunctionName, call.Request, reply =>

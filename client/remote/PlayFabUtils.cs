@@ -105,18 +105,21 @@ public static class PlayFabUtils
         {
             blocksInput = false;
             (onError ?? OnErrorCallback)(error);
-        }, shouldRetry: request is PurchaseItemRequest || onError == null, mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
+        }, shouldRetry: request is PurchaseItemRequest || onError == null,
+            mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
     }
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
     {
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
-        SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromMenus, reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
+        SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromMenus,
+            reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
             shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, mustKeepOrder);
     }
 
     /// <param name="shouldRetry">Whether to repeat the request while the backend is busy or can't be reached.</param>
-    private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromMenus, Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
+    private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromMenus,
+        Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
         where TReply : class
     {
         var game = State.Game;

@@ -22,7 +22,8 @@ public sealed class UserStatisticsManager
     }
 
     /// <summary>Loads the statistics from the backend again, because only the backend counts contracts and parts.</summary>
-    public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? onFailed = null) => PlayFabUtils.SendRequest(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
+    public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? onFailed = null) => PlayFabUtils.SendRequest(new GetStatisticsRequest([
+        XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
         EVENT_POINTS, TUTORIAL_RACES]), reply =>
         {

@@ -84,7 +84,8 @@ public sealed class CarRenderManager
     public bool AreCarMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
-        if (!mMeshTasksByBodyAndUrgency.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasksByBodyAndUrgency[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
+        if (!mMeshTasksByBodyAndUrgency.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasksByBodyAndUrgency[(body, inIsUrgent)] = meshTask =
+            BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
         {
             if (level != CarMeshes.BlurredWheelDetailLevel)
             {
@@ -105,7 +106,8 @@ public sealed class CarRenderManager
     /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
     /// </summary>
     public bool IsReady(LiveryPropertiesEntry inLivery, int inTextureSizePixels, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
-        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery), inTextureSizePixels, inIsUrgent) & AreCarMeshesReady(inLivery, inIsUrgent);
+        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery), inTextureSizePixels, inIsUrgent)
+            & AreCarMeshesReady(inLivery, inIsUrgent);
 
     private void OnSceneLoaded()
     {
@@ -199,7 +201,8 @@ public sealed class CarRenderManager
     public void SortVehiclesByOwnership() => vehicleData?.Sort((a, b) =>
         InventoryManager.IsVehicleOwned(b.id).CompareTo(InventoryManager.IsVehicleOwned(a.id)) is not 0 and var owned ? owned : a.order.CompareTo(b.order));
 
-    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedLiveryCount, out int outOwnedLiveryVariantCount, out int outTotalLiveryCount, out int outTotalLiveryVariantCount)
+    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedLiveryCount, out int outOwnedLiveryVariantCount,
+        out int outTotalLiveryCount, out int outTotalLiveryVariantCount)
     {
         var liveries = GetLiveryListForVehicle(inVehicle.id) ?? [];
         outTotalLiveryCount = outTotalLiveryVariantCount = liveries.Count;
@@ -240,7 +243,8 @@ public sealed class CarRenderManager
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
         inSponsor ??= CircuitTexturePainter.Sponsor(inLivery?.ID ?? 0);
-        var secondarySponsor = CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
+        var secondarySponsor = CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor
+            ? name : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
         if (entry == null || variation == null)
         {
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");

@@ -40,7 +40,8 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
             if (ScreenContentReader.CutOffText is { } text) return $"no room for {text}";
             if (_seenPages.Add(_currentScreenDescription)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentScreenDescription}");
             if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastProgressFrame = _frameNumber;
-            else if (_frameNumber - _lastProgressFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentScreenDescription}";
+            else if (_frameNumber - _lastProgressFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD)
+                return $"nothing to press on {_currentScreenDescription}";
         }
         return $"still on {_currentScreenDescription}";
     }
@@ -91,7 +92,12 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
             || !world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node)) return false;
 
         // Clicks the largest control. If that has already been tried on this page, goes to the home screen.
-        if (_triedPages.Add(_currentScreenDescription) && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(GetArea) is { } largestControl && Click(largestControl.Node)) return true;
+        if (_triedPages.Add(_currentScreenDescription)
+            && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false)
+                .Where(control => control is { Interactable: true } and not Scrollbar)
+                .MaxBy(GetArea) is { } largestControl
+            && Click(largestControl.Node))
+            return true;
         _triedPages.Remove(_currentScreenDescription);
         return Click(topBar.homeButton.Node);
     }
@@ -107,8 +113,11 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
     private bool CallIntoPits(UISessionDriverWidget car)
     {
         if (car.pitWidget is { IsOpen: true } openPitWidget)
-            return Click(openPitWidget.confirmPitButton) || Click((Array.Find(openPitWidget.tyreWidget.tyreWidgets, tyre => tyre.isRecommendedObject.Active) ?? openPitWidget.tyreWidget.tyreWidgets[0]).toggle);
-        return car.vehicle is { DriverOrderReceiver: not null, IsOutOfRace: false, HasFinished: false, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition } own
+            return Click(openPitWidget.confirmPitButton)
+                || Click((Array.Find(openPitWidget.tyreWidget.tyreWidgets, tyre => tyre.isRecommendedObject.Active)
+                    ?? openPitWidget.tyreWidget.tyreWidgets[0]).toggle);
+        return car.vehicle is { DriverOrderReceiver: not null, IsOutOfRace: false, HasFinished: false,
+            IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition } own
             && RaceHudUtility.Race is { } race && race.LapCount - own.CompletedLaps > 1 && Click(car.driverActions.pitStrategyButton.Node);
     }
 

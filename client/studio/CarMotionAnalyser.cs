@@ -67,7 +67,8 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         TurnRadiansSinceLastFrame = Angle(Heading, heading);
         (At, Heading) = (position, heading);
         var velocity = MovementSinceLastFrame / seconds;
-        (SpeedGainSinceLastFrame, ImpossibleMovementSinceLastFrame, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
+        (SpeedGainSinceLastFrame, ImpossibleMovementSinceLastFrame, Speed) =
+            (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
         var frame = Math.Max(seconds, Clock.RealDelta);
         var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetRacingLineBend(track, Speed * frame));
         SidewaysJitterMetres = _sidewaysJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend), Math.Max(0, racingLineBend)), time);
@@ -125,6 +126,8 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         var distance = track.Distance(At, out var nearestPointIndex);
         if (nearestPointIndex < 0) return distance;
         var sideOffset = Vector2.Dot(At - track.RoadMiddle[nearestPointIndex], track.Right[nearestPointIndex]);
-        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneLateralOffset(nearestPointIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfCarSize.X - TrackGeometry.HalfRoadWidth;
+        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneLateralOffset(nearestPointIndex) != null
+            ? 0
+            : MathF.Abs(sideOffset) + _halfCarSize.X - TrackGeometry.HalfRoadWidth;
     }
 }

@@ -28,7 +28,9 @@ public static class CareerNewsPrinter
     {
         var lastRaceByText = new Dictionary<string, int>();
         var projects = new Queue<Source>(Game.instance.titleDataManager.careerBalancingTables.Projects.Projects.Select(project => (Source)project.tweet));
-        var championshipIds = new Queue<int>(Game.instance.titleDataManager.careerBalancingTables.Ladder.Championships.Where(championship => !championship.IsTutorialChampionship()).Select(championship => championship.ID));
+        var championshipIds = new Queue<int>(Game.instance.titleDataManager.careerBalancingTables.Ladder.Championships
+            .Where(championship => !championship.IsTutorialChampionship())
+            .Select(championship => championship.ID));
         var repeatedTextCount = 0;
         MultiplayerClient.instance.data.SetPlayerName("Corvane");
         for (var race = 1; race <= races; race++)

@@ -136,7 +136,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         {
             var patternWords = knownStep.Pattern.Split(' ');
             var typedWords = step.Split(' ', patternWords.Length, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
-            if (typedWords.Length == patternWords.Length && patternWords.Zip(typedWords).All(patternAndTypedWord => char.IsUpper(patternAndTypedWord.First[0]) || patternAndTypedWord.First == patternAndTypedWord.Second)) return knownStep.Run(typedWords);
+            if (typedWords.Length == patternWords.Length
+                && patternWords.Zip(typedWords).All(patternAndTypedWord =>
+                    char.IsUpper(patternAndTypedWord.First[0]) || patternAndTypedWord.First == patternAndTypedWord.Second))
+                return knownStep.Run(typedWords);
         }
         return $"These are the steps:\n{string.Join('\n', KnownSteps.Select(knownStep => $"{knownStep.Pattern,-24}{knownStep.Help}"))}";
     }
@@ -156,16 +159,19 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
         new("press CONTROL", "clicks a control even if the tutorial covers it", a => ClickControlEvenIfCovered(a[1])),
-        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.FocusedControl = FindControl(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
+        new("focus CONTROL", "gives a control the keyboard focus",
+            a => { Engine.Input.FocusedControl = FindControl(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
         new("key KEY", "presses a key, such as Escape", a => { Checker?.RecordStateBeforePress(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
         new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.ExtractRoomCode(Clipboard.Text)); world.RunFrames(2); }),
         new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.RunFrames(2); }),
         new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.RunFrames(20); }),
-        new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
+        new("drag X Y X Y", "drags the pointer from one position to another",
+            a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
         new("wait SECONDS", "lets the game run for this long", a => RunSeconds(a[1])),
         new("until WHAT", "waits until something is true; takes the same as expect", a => WaitUntilMet(a[1]) ? null : "did not happen in time"),
         new("expect fits", "checks that no text is cut off", _ => PageThumbnailSheet.FindCurrentPageFaults("").FirstOrDefault()),
-        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => IsConditionMet(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
+        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent",
+            a => world.RunUntil(() => IsConditionMet(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
@@ -181,7 +187,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             return world.RunUntil(() => findButtonCoveredAfterResize?.Invoke() == null, MaxFramesToWaitForControl) ? null : findButtonCoveredAfterResize!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
-        new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
+        new("at pass", "minimises it until two minutes before the season pass ends",
+            _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
         new("at event NAME", "minimises it until the first morning of the next such event, such as Electric Series", a => MinimiseFor(GetTimeUntilWeeklyEvent(a[2]))),
         new("at DAY HOUR", "minimises it until this time on the server, such as Monday 01:00", a =>
         {
@@ -196,7 +203,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         new("outage begins", "the backend stops responding", _ => FaultyBackend.Break()),
         new("outage ends", "the backend responds again", _ => FaultyBackend.Repair()),
         new("outage SECONDS", "the backend doesn't respond for this long", a => { FaultyBackend.Break(); RunSeconds(a[1]); FaultyBackend.Repair(); }),
-        new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent: requests fail after this long",
+        new("line TROUBLE SECONDS",
+            "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent: requests fail after this long",
             a => FaultyBackend.Break(Enum.Parse<FaultyBackend.ConnectionFault>(a[1], true), Number(a[2]))),
         new("line good", "the backend responds at once", _ => FaultyBackend.Repair()),
         new("flag FLAG", "sets a flag in a race; Yellow acts like debris on the track", a => ShowFlag(Enum.Parse<RaceFlag>(a[1]))),
@@ -205,7 +213,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             StartTutorialRace(Number(a[1], 0, 2));
             return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Timeout) ? null : "does not begin";
         }),
-        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => EditCareerAndRestartGame(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26",
+            a => EditCareerAndRestartGame(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
         new("series SERIES", "restarts the game with the career in this series", a => EditCareerAndRestartGame(account =>
         {
             account.CareerProgress.Series = Number(a[1], 0, CareerTierCount - 1);
@@ -213,7 +222,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             account.CareerProgress.HasJoinedSeries = true;
             account.GiveUnlockedCards();
         })),
-        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, CareerTierCount), account => SampleStrugglingCareer.SetUpStrugglingCareer(account, new(int.Parse(a[2]))))),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble",
+            a => MoveCareerToTier(Number(a[1], 1, CareerTierCount), account => SampleStrugglingCareer.SetUpStrugglingCareer(account, new(int.Parse(a[2]))))),
         new("tier TIER", "the same without trouble", a => MoveCareerToTier(Number(a[1], 1, CareerTierCount))),
         new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => MoveCareerToTier(CareerTierCount, SampleCompletedCareer.CompleteCareer)),
         new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => BeginnerBot.IsTutorialOver)),
@@ -222,8 +232,11 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(a[2]);
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
-        new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "plays the introduction, with the game killed once", _ => new BeginnerBot(world, pageDescription => RepeatedGameKillTest.KillProcessOnce(outputFolder, pageDescription)).PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
+        new("play series SERIES", "plays on like this until the team reaches this series",
+            a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
+        new("survive", "plays the introduction, with the game killed once",
+            _ => new BeginnerBot(world, pageDescription => RepeatedGameKillTest.KillProcessOnce(outputFolder, pageDescription))
+                .PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => CloseDialogsAndFindFault()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
@@ -236,7 +249,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         }),
         new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHoldingDatagrams = true),
         new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
-        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
+        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05",
+            a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
         new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.StartGameInstance()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
         new("elsewhere", "continues the career on another machine", _ => SimulateLoginOnOtherMachine()),
@@ -343,7 +357,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     private static void StartFactoryProject()
     {
         if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsFaulty) return;
-        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Json.Write(SampleStrugglingCareer.StartNextFactoryProject(account)));
+        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => Json.Write(SampleStrugglingCareer.StartNextFactoryProject(account)));
         Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(headquartersJson));
         UIManager.instance.RefreshCurrentPage();
         world.RunFrames(30);
@@ -364,12 +379,14 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             entered = true;
         });
         // If the player has left a match, the game asks him first whether he wants to return to it.
-        if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || FindQuestion() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
+        if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || FindQuestion() != null, 600 * 30))
+            return $"does not begin; the screen shows {Seen()}";
         if (FindQuestion() is { } question)
         {
             world.RunUntil(() => world.Click(question.continueButton!.Node), MaxFramesToWaitForControl);
             // Allows the home screen, too: the player stays there if the match has ended or goes on without him.
-            if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
+            if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true
+                    || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
         }
@@ -395,7 +412,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
             SaveScreenshot(Path.Combine(outputFolder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
-            if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? DayAndWeekCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
+            if (name != nameof(OpenAppBundleDialogBox)
+                && !_alreadyReadDialogs.Add((world,
+                    $"{name} {(dialog is DailyLoginDialogBox ? DayAndWeekCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}")))
+                return $"{name} came twice: {dialogText}";
 
             if (dialog is DailyLoginDialogBox dailyRewardDialog && Array.Find(dailyRewardDialog.days, day => day.today.Active) is { } today)
             {
@@ -405,7 +425,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             Close(world, dialog);
             // Waits until the dialog closes, or until its text has changed and its button is enabled. A changed text
             // alone isn't enough: while the dialog pays out a reward, its numbers change, but its button is disabled.
-            if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText, 600)) return $"{name} does not close";
+            if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog)
+                || !dialog.Node.Active
+                || dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText, 600))
+                return $"{name} does not close";
         }
 
         static string GetText(UIDialogBox dialog) =>
@@ -440,7 +463,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             if (screen is PartsDecayScreen parts)
             {
                 if (parts.continueButton.Interactable) parts.continueButton.Click();
-                else if (screen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart) wornPart.toggle.On = true;
+                else if (screen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false)
+                    .FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart)
+                    wornPart.toggle.On = true;
             }
             else if (ui.navigationBars is { } navBars) navBars.GetTopBar(navBars.GetActiveTopBar())?.OnContinueButton();
             return false;
@@ -480,7 +505,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         account.CareerProgress.Results.Clear();
         account.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.StartInSeries(account, tier - 1);
-        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsItemUnlocked(account.Content, engine))) account.GiveInventoryItem(engine.ID);
+        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsItemUnlocked(account.Content, engine)))
+            account.GiveInventoryItem(engine.ID);
         SampleCareer.MarkNewsAsRead(account);
         (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(account.Materials.DevItems, 900);
@@ -580,7 +606,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         bool IsClickable(Node? node) => node != null && world.CanClick(node) && !IsDisabled(node);
         // If the control can't be clicked, looks for another one with the same
         // text, because a page and the dialog that covers it may both have one.
-        if (!world.RunUntil(() => IsClickable(target = FindControl(controlSelector)), MaxFramesToWaitForControl) && FindByText(controlSelector).FirstOrDefault(IsClickable) is { } other) target = other;
+        if (!world.RunUntil(() => IsClickable(target = FindControl(controlSelector)), MaxFramesToWaitForControl)
+            && FindByText(controlSelector).FirstOrDefault(IsClickable) is { } other)
+            target = other;
         if (target == null) return FindLabels(controlSelector).Any() ? $"that is a text: click \"{controlSelector}\"" : NotFoundMessage;
         if (!IsClickable(target)) return IsDisabled(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
         Checker?.RecordStateBeforePress(target.Get<Control>());

@@ -36,7 +36,8 @@ public sealed class FaultyBackend : IGameBackend
     /// The backend server in this process. If games play together in a
     /// <see cref="GameInstanceGroup"/>, all use the server of the first game.
     /// </summary>
-    public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
+    public static GameServer Server => Services.Current.SharedServer
+        ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
     public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter ?? Services.Current.EmbeddedMatchServer?.MessageRouter;

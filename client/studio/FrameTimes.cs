@@ -24,9 +24,12 @@ public sealed class FrameTimes
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         threadCpuMilliseconds = GetThreadCpuMilliseconds() - threadCpuMilliseconds;
-        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LastLogicFrameMilliseconds:0}, scene {window.LastSceneDrawMilliseconds:0}, interface {window.LastInterfaceDrawMilliseconds:0}";
+        if (time > _frameTimes.DefaultIfEmpty().Max())
+            _slowestFrameDetails =
+                $"logic {window.LastLogicFrameMilliseconds:0}, scene {window.LastSceneDrawMilliseconds:0}, interface {window.LastInterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
-        _cpuTimesPerFrame.Add(threadCpuMilliseconds + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds) / Environment.ProcessorCount);
+        _cpuTimesPerFrame.Add(threadCpuMilliseconds
+            + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds) / Environment.ProcessorCount);
     }
 
     public void Add(FrameTimes otherTimes)
@@ -46,5 +49,6 @@ public sealed class FrameTimes
 
     private static string FormatTimes(List<double> times) => $"{At(times, .5),5:0.0}, 95 of 100 below {At(times, .95),5:0.0}, slowest {At(times, 1),5:0.0}";
 
-    public override string ToString() => $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_cpuTimesPerFrame)}";
+    public override string ToString() =>
+        $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_cpuTimesPerFrame)}";
 }

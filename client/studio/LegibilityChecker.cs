@@ -15,7 +15,8 @@ public sealed class LegibilityChecker
     /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceBackgroundColourRange</c>: in races, white clouds and the
     /// night. <c>TeamPageBackgroundColourRange</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
     /// </summary>
-    private static readonly SKColor[] RaceBackgroundColourRange = [Theme.FromHex("E4E2DC"), Theme.DarkestNavy], TeamPageBackgroundColourRange = [Theme.SkyColours[3], Theme.DarkestNavy];
+    private static readonly SKColor[] RaceBackgroundColourRange = [Theme.FromHex("E4E2DC"), Theme.DarkestNavy],
+        TeamPageBackgroundColourRange = [Theme.SkyColours[3], Theme.DarkestNavy];
 
     /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
@@ -31,7 +32,10 @@ public sealed class LegibilityChecker
         if (World.Current.Height < 720 || World.Current.IsDisplayFrozen || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
-        var labels = ScreenContentReader.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
+        var labels = ScreenContentReader.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label))
+            && (front == null || label.Node.IsAtOrBelow(front))
+            && ShouldBeReadable(label)
+            && IsMostlyVisible(label)
             && !(readableTexts.Contains(GetStyleWithPathAndLanguage(label)) && _checkedTexts.Add(GetStyle(label)))).ToList();
         var contrasts = MeasureContrasts(labels);
         _unreadableLabels.Clear();
@@ -41,7 +45,9 @@ public sealed class LegibilityChecker
             else _checkedTexts.Add(GetStyle(labels[i]));
             if (contrasts[i] >= MinContrast) readableTexts.Add(GetStyleWithPathAndLanguage(labels[i]));
         }
-        return _unreadableLabels is [var unreadableLabel, ..] ? $"{UIManager.instance.currentScreenName} {ScreenContentReader.GetPath(unreadableLabel.Node)} \"{unreadableLabel.VisibleText}\"" : null;
+        return _unreadableLabels is [var unreadableLabel, ..]
+            ? $"{UIManager.instance.currentScreenName} {ScreenContentReader.GetPath(unreadableLabel.Node)} \"{unreadableLabel.VisibleText}\""
+            : null;
     }
 
     /// <summary>Call after an unreadable text was reported, so that it isn't reported again.</summary>
@@ -57,7 +63,8 @@ public sealed class LegibilityChecker
     /// Identifies a text and its style by values that are the same in every run of the game. The language is one
     /// of them, because a longer translation can reach beyond the text's background, and become unreadable there.
     /// </summary>
-    private static (string, SKColor, bool, DeviceLanguage) GetStyleWithPathAndLanguage(Label label) => (ScreenContentReader.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
+    private static (string, SKColor, bool, DeviceLanguage) GetStyleWithPathAndLanguage(Label label) =>
+        (ScreenContentReader.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindUnreadableTexts(Node root)
     {
@@ -73,12 +80,19 @@ public sealed class LegibilityChecker
     {
         // Checks only the tooltip that explains the page, if it is open, because it covers all other texts.
         var front = root.GetAllBelow<FullScreenTooltip>(shouldIncludeInactive: false).FirstOrDefault()?.Node ?? root;
-        var texts = front.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.VisibleText.Length > 0 && ShouldBeReadable(label)).Select(label => (label, Place: GetLetterArea(label), Layer: label.Node.FindInSelfOrAncestors<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
+        var texts = front.GetAllBelow<Label>(shouldIncludeInactive: false)
+            .Where(label => label.VisibleText.Length > 0 && ShouldBeReadable(label))
+            .Select(label => (label, Place: GetLetterArea(label), Layer: label.Node.FindInSelfOrAncestors<Canvas>()))
+            .Where(text => !text.Place.IsEmpty)
+            .ToList();
         for (var i = 0; i < texts.Count; i++)
             for (var j = i + 1; j < texts.Count; j++)
                 // Compares only texts in the same layer. What opens over a page is in another
                 // layer and has its own background, so its texts may lie over those of the page.
-                if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenContentReader.GetPath(texts[i].label.Node)} and {ScreenContentReader.GetPath(texts[j].label.Node)}";
+                if (texts[i].Layer == texts[j].Layer
+                    && texts[i].label.Text != texts[j].label.Text
+                    && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 })
+                    return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenContentReader.GetPath(texts[i].label.Node)} and {ScreenContentReader.GetPath(texts[j].label.Node)}";
         return null;
     }
 
@@ -87,7 +101,8 @@ public sealed class LegibilityChecker
     {
         var (rect, bounds) = (label.Node.Rect, GetBounds(label.Node));
         var scale = bounds.Width / Math.Max(1, rect.Width);
-        var (width, height) = ((int)(scale * Math.Min(rect.Width, label.GetTextWidth(rect.Width))), (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
+        var (width, height) = ((int)(scale * Math.Min(rect.Width, label.GetTextWidth(rect.Width))),
+            (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
         var x = label.Horizontal switch { Align.Centre => bounds.MidX - width / 2, Align.End => bounds.Right - width, _ => bounds.Left };
         var y = label.Vertical switch { Align.Centre => bounds.MidY - height / 2, Align.End => bounds.Bottom - height, _ => bounds.Top };
         return SKRectI.Intersect(new(x, y, x + width, y + height), GetBounds(label));
@@ -114,7 +129,8 @@ public sealed class LegibilityChecker
     private static float?[] MeasureContrasts(List<Label> labels)
     {
         if (labels.Count == 0) return [];
-        var (background, page, sceneReplacementImage, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ImageInsteadOf3DScene, labels.ConvertAll(GetBounds));
+        var (background, page, sceneReplacementImage, places) =
+            (UIManager.instance.background, UIManager.instance.currentScreen, ImageInsteadOf3DScene, labels.ConvertAll(GetBounds));
         var sceneColours = sceneReplacementImage == null ? RaceBackgroundColourRange : TeamPageBackgroundColourRange;
         if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
@@ -157,7 +173,9 @@ public sealed class LegibilityChecker
     {
         var contrasts = new List<float>();
         foreach (var (with, without) in FindLetterPixels(imageWithTexts, imageWithoutTexts, place))
-            contrasts.Add(without.Alpha == 255 ? Theme.GetContrast(with, without) : sceneColours.Min(background => Theme.GetContrast(Blend(background, with), Blend(background, without))));
+            contrasts.Add(without.Alpha == 255
+                ? Theme.GetContrast(with, without)
+                : sceneColours.Min(background => Theme.GetContrast(Blend(background, with), Blend(background, without))));
         contrasts.Sort();
         // Returns a high value from the sorted list: only a tenth of the pixels have a higher contrast. Most pixels
         // of small letters are only partly covered by the letter, so their contrast is lower than that of the text.

@@ -21,7 +21,11 @@ public static class PageThumbnailSheet
         foreach (var name in PageNames)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.CaptureImage(), [.. FindCurrentPageFaults(name), .. FindUnreadableTexts(name), .. GameInvariants.FindWrongDriverAndCircuitDetails().Append(LegibilityChecker.FindOverlappingTexts(PageRoot)).OfType<string>().Select(fault => $"{name}: {fault}")]));
+            pages.Add(new(name, run.World.CaptureImage(), [.. FindCurrentPageFaults(name), .. FindUnreadableTexts(name),
+                .. GameInvariants.FindWrongDriverAndCircuitDetails()
+                    .Append(LegibilityChecker.FindOverlappingTexts(PageRoot))
+                    .OfType<string>()
+                    .Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;
@@ -29,7 +33,8 @@ public static class PageThumbnailSheet
 
     public static Node PageRoot => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
 
-    public static IEnumerable<string> FindUnreadableTexts(string name) => LegibilityChecker.FindUnreadableTexts(PageRoot).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
+    public static IEnumerable<string> FindUnreadableTexts(string name) =>
+        LegibilityChecker.FindUnreadableTexts(PageRoot).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
     /// <summary>Returns the faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
     public static List<string> FindCurrentPageFaults(string name)

@@ -22,25 +22,41 @@ public sealed class RaceMotionChecker
     private const float UncheckedSecondsAfterStart = 3;
 
     private readonly MotionFaultCounter
-        _carBesideRoadFault = new("cars beside the road", "s", 2), _carOverlapOnTrackFault = new("cars in each other on the track", "s", 2.5f), _carOverlapInPitsFault = new("cars in each other in the pits", "s", 2.5f),
-        _carSlideFault = new("cars slide", "s", 1.5f), _turnOnTheSpotFault = new("cars turn on the spot", "s", 0.3f), _sidewaysJitterFault = new("cars twitch sideways", "times", 200),
-        _turnJitterFault = new("cars turn to and fro", "times", 450), _suddenSpeedChangeFault = new("cars change their pace at once", "times", 550), _carJumpFault = new("cars leap", "times", 0),
-        _fastCameraTurnFault = new("camera turns by 100° within a second", "s", 1), _cameraJitterFault = new("camera turns to and fro", "times", 6), _suddenCameraTurnFault = new("camera turns by 3° at once", "times", 3),
-        _cameraJumpFault = new("camera jumps", "times", 0), _carOutOfViewFault = new("the followed car is out of the picture", "s", 0.5f), _carBehindWallFault = new("the followed car is behind a wall", "s", 1);
+        _carBesideRoadFault = new("cars beside the road", "s", 2),
+        _carOverlapOnTrackFault = new("cars in each other on the track", "s", 2.5f),
+        _carOverlapInPitsFault = new("cars in each other in the pits", "s", 2.5f),
+        _carSlideFault = new("cars slide", "s", 1.5f),
+        _turnOnTheSpotFault = new("cars turn on the spot", "s", 0.3f),
+        _sidewaysJitterFault = new("cars twitch sideways", "times", 200),
+        _turnJitterFault = new("cars turn to and fro", "times", 450),
+        _suddenSpeedChangeFault = new("cars change their pace at once", "times", 550),
+        _carJumpFault = new("cars leap", "times", 0),
+        _fastCameraTurnFault = new("camera turns by 100° within a second", "s", 1),
+        _cameraJitterFault = new("camera turns to and fro", "times", 6),
+        _suddenCameraTurnFault = new("camera turns by 3° at once", "times", 3),
+        _cameraJumpFault = new("camera jumps", "times", 0),
+        _carOutOfViewFault = new("the followed car is out of the picture", "s", 0.5f),
+        _carBehindWallFault = new("the followed car is behind a wall", "s", 1);
 
     private readonly List<CarMotionAnalyser> _carAnalysers = [];
     private readonly List<CarMotionAnalyser> _visibleCarAnalysers = [];
     private CameraMotionAnalyser? _cameraMotion;
     private double _raceTime;
 
-    public IReadOnlyList<MotionFaultCounter> Faults => [_carBesideRoadFault, _carOverlapOnTrackFault, _carOverlapInPitsFault, _carSlideFault, _turnOnTheSpotFault, _sidewaysJitterFault, _turnJitterFault, _suddenSpeedChangeFault, _carJumpFault, _fastCameraTurnFault, _cameraJitterFault, _suddenCameraTurnFault, _cameraJumpFault, _carOutOfViewFault, _carBehindWallFault];
+    public IReadOnlyList<MotionFaultCounter> Faults =>
+    [
+        _carBesideRoadFault, _carOverlapOnTrackFault, _carOverlapInPitsFault, _carSlideFault, _turnOnTheSpotFault,
+        _sidewaysJitterFault, _turnJitterFault, _suddenSpeedChangeFault, _carJumpFault,
+        _fastCameraTurnFault, _cameraJitterFault, _suddenCameraTurnFault, _cameraJumpFault, _carOutOfViewFault, _carBehindWallFault
+    ];
 
     /// <summary>
     /// The faults that have exceeded their limits since the last call. The limits are raised for
     /// low frame rates and for long races. Overlaps in the pits are ignored, because the simulation
     /// keeps no distance there: when many cars stop at once, they drive through each other.
     /// </summary>
-    public IEnumerable<MotionFaultCounter> News => Faults.Where(fault => fault != _carOverlapInPitsFault && fault.IsAboveLimitForFirstTime(AllowedFaultsMultiplierAt30Fps * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
+    public IEnumerable<MotionFaultCounter> News => Faults.Where(fault => fault != _carOverlapInPitsFault
+        && fault.IsAboveLimitForFirstTime(AllowedFaultsMultiplierAt30Fps * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
@@ -70,7 +86,8 @@ public sealed class RaceMotionChecker
         for (var i = 0; i < _visibleCarAnalysers.Count; i++)
             for (var k = i + 1; k < _visibleCarAnalysers.Count; k++)
                 if (CarMotionAnalyser.GetOverlapMetres(_visibleCarAnalysers[i], _visibleCarAnalysers[k]) is > 0.02f and var overlap)
-                    (_visibleCarAnalysers[i].IsInPits && _visibleCarAnalysers[k].IsInPits ? _carOverlapInPitsFault : _carOverlapOnTrackFault).Add(seconds, overlap, "m", $"{DescribeSituation(_visibleCarAnalysers[i])}, and {Name(_visibleCarAnalysers[k])}");
+                    (_visibleCarAnalysers[i].IsInPits && _visibleCarAnalysers[k].IsInPits ? _carOverlapInPitsFault : _carOverlapOnTrackFault)
+                        .Add(seconds, overlap, "m", $"{DescribeSituation(_visibleCarAnalysers[i])}, and {Name(_visibleCarAnalysers[k])}");
         _cameraMotion ??= new(session.circuit!);
         if (_cameraMotion.Update(seconds, _raceTime) && _raceTime > UncheckedSecondsAfterStart) CheckMotion(_cameraMotion, seconds);
     }
@@ -78,21 +95,27 @@ public sealed class RaceMotionChecker
     /// <summary>
     /// Whether the race is running and visible. It isn't while a dialog pauses or covers it, or after the player has left it.
     /// </summary>
-    private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceInProgressState or TutorialSessionState } && !LocalSimRaceState.IsRaceCoveredByDialog
+    private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing)
+        && Game.instance.stateManager is { isChangingState: false, currentState: IRaceInProgressState or TutorialSessionState }
+        && !LocalSimRaceState.IsRaceCoveredByDialog
         && RaceHudUtility.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void CheckMotion(CarMotionAnalyser car, float seconds, bool arePositionsExtrapolated)
     {
-        const float walkingSpeed = 3, minTurnRadius = 4, minDistanceOffRoad = 0.1f, highSpeed = 60, suddenSpeedLossPerSecond = 600, suddenSpeedGainPerSecond = 400, maxUnexplainedMovement = 1.5f;
+        const float walkingSpeed = 3, minTurnRadius = 4, minDistanceOffRoad = 0.1f,
+            highSpeed = 60, suddenSpeedLossPerSecond = 600, suddenSpeedGainPerSecond = 400, maxUnexplainedMovement = 1.5f;
         if (car.ImpossibleMovementSinceLastFrame > maxUnexplainedMovement) _carJumpFault.Add(1, car.ImpossibleMovementSinceLastFrame, "m", DescribeSituation(car));
         if (arePositionsExtrapolated) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
-        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > minDistanceOffRoad and var distance) _carBesideRoadFault.Add(seconds, distance, "m", DescribeSituation(car));
+        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > minDistanceOffRoad and var distance)
+            _carBesideRoadFault.Add(seconds, distance, "m", DescribeSituation(car));
         if (car.Speed > walkingSpeed && car.SlipAngle > 12 * RadiansPerDegree) _carSlideFault.Add(seconds, car.SlipAngle / RadiansPerDegree, "°", DescribeSituation(car));
-        if (MathF.Abs(car.TurnRadiansSinceLastFrame) > car.MovementSinceLastFrame.Length() / minTurnRadius + 0.2f * RadiansPerDegree) _turnOnTheSpotFault.Add(seconds, MathF.Abs(car.TurnRadiansSinceLastFrame) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
+        if (MathF.Abs(car.TurnRadiansSinceLastFrame) > car.MovementSinceLastFrame.Length() / minTurnRadius + 0.2f * RadiansPerDegree)
+            _turnOnTheSpotFault.Add(seconds, MathF.Abs(car.TurnRadiansSinceLastFrame) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
         if (car.Speed > highSpeed && car.SidewaysJitterMetres > 0) _sidewaysJitterFault.Add(1, car.SidewaysJitterMetres, "m", DescribeSituation(car));
         if (car.TurnJitterRadiansPerSecond > 0) _turnJitterFault.Add(1, car.TurnJitterRadiansPerSecond / RadiansPerDegree, "°/s", DescribeSituation(car));
-        if (car.SpeedGainSinceLastFrame > suddenSpeedGainPerSecond * frame || car.SpeedGainSinceLastFrame < -suddenSpeedLossPerSecond * frame) _suddenSpeedChangeFault.Add(1, MathF.Abs(car.SpeedGainSinceLastFrame), "m/s", DescribeSituation(car));
+        if (car.SpeedGainSinceLastFrame > suddenSpeedGainPerSecond * frame || car.SpeedGainSinceLastFrame < -suddenSpeedLossPerSecond * frame)
+            _suddenSpeedChangeFault.Add(1, MathF.Abs(car.SpeedGainSinceLastFrame), "m/s", DescribeSituation(car));
     }
 
     private void CheckMotion(CameraMotionAnalyser camera, float seconds)

@@ -30,7 +30,8 @@ public sealed class RaceMotionTest
         var areAllMovementsNatural = true;
         List<string> circuits = arguments.Count > 0 ? arguments : ["7"];
         foreach (var circuit in circuits)
-            foreach (var (kind, weather, pace) in from kind in raceKinds where kind == "alone" || circuit == circuits[0] from weather in weathers from pace in frameRates select (kind, weather, pace))
+            foreach (var (kind, weather, pace) in from kind in raceKinds where kind == "alone" || circuit == circuits[0]
+                from weather in weathers from pace in frameRates select (kind, weather, pace))
                 areAllMovementsNatural &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
         return areAllMovementsNatural ? 0 : 1;
 
@@ -43,7 +44,8 @@ public sealed class RaceMotionTest
         try
         {
             // Always begins at the same time, because the next match, its circuit and its rivals depend on the time.
-            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow });
+            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = kind.Seed,
+                ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
             var motionChecker = new RaceMotionChecker();
@@ -85,7 +87,9 @@ public sealed class RaceMotionTest
         var (race, random, pitStopCount, isSafetyCarTestOver) = (RaceHudUtility.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
         while (IsRacing)
         {
-            var seconds = kind.FrameRateMode != UnevenFrameRate ? 1 / float.Parse(kind.FrameRateMode[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
+            var seconds = kind.FrameRateMode != UnevenFrameRate
+                ? 1 / float.Parse(kind.FrameRateMode[..2])
+                : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
             window.Step(seconds);
             if (!IsRacing) break;
             motionChecker.Update(seconds);

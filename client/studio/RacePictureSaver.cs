@@ -18,7 +18,8 @@ public static class RacePictureSaver
         ./play --bench-memory [4 7 ...]     measures how much memory races use, and how much isn't freed afterwards
         """;
 
-    public static bool IsPictureName(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
+    public static bool IsPictureName(string name) =>
+        name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
 
     /// <summary>Starts a game world without the interface, because that would cover the picture.</summary>
     private static World Start(int width = 1280, int height = 720)
@@ -59,11 +60,14 @@ public static class RacePictureSaver
     /// <param name="options">A moment of the race, a weather, a time of day and a track layout, in any order. Each may be missing.</param>
     private static void Race(string circuit, string[] options, string file, int width, int height)
     {
-        var raceMomentName = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<LightingConditions.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
+        var raceMomentName = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _)
+            && !Enum.TryParse<LightingConditions.TimeOfDay>(option, true, out _)
+            && !option.StartsWith("layout"));
         var weather = options.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
         var light = Array.Find(options, option => Enum.TryParse<LightingConditions.TimeOfDay>(option, true, out _));
         var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
-        using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<LightingConditions.TimeOfDay>(light, true));
+        using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout },
+            width, height, light == null ? null : Enum.Parse<LightingConditions.TimeOfDay>(light, true));
         race.GoToMoment(raceMomentName ?? "");
         race.SaveScreenshot(file);
     }
@@ -110,7 +114,9 @@ public static class RacePictureSaver
             var root = new Node("Studio", null);
             var rivalTeam = Career.BuiltInTeams.All[(i + 1) % 10];
             var carModel = new CarModel(root, CarMeshes.CarBodyTypes[i]);
-            carModel.SetLivery(liveryTextures.Get(new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length], SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, CircuitTexturePainter.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
+            carModel.SetLivery(liveryTextures.Get(new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length],
+                SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour),
+                7 + i, CircuitTexturePainter.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
             carModel.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);

@@ -31,7 +31,9 @@ public static class RepeatedGameKillTest
         {
             var info = new ProcessStartInfo(Environment.ProcessPath!);
             if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
-            foreach (var argument in new[] { "--film-game", scriptPath, outputFolder, "--newcomer", "--profile", Path.Combine(outputFolder, "profile"), "--seed", $"{start}" }) info.ArgumentList.Add(argument);
+            foreach (var argument in new[] { "--film-game", scriptPath, outputFolder,
+                "--newcomer", "--profile", Path.Combine(outputFolder, "profile"), "--seed", $"{start}" })
+                info.ArgumentList.Add(argument);
             using var game = Process.Start(info)!;
             game.WaitForExit();
             if (game.ExitCode == exitCodeWhenKilled) continue;

@@ -53,7 +53,8 @@ public static class SampleCareer
             call.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
         var bannedStrategies = WeeklyStrategyBans.GetBannedStrategies(call, progress.Series);
-        var allowedStrategies = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
+        var allowedStrategies = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy
+            && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
         for (var car = 0; car < 2; car++) call.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
@@ -113,7 +114,9 @@ public static class SampleCareer
             case MastersNotificationDialogBox notification: notification.Show(null, () => { }); return true;
             case MastersPrizesDialogBox prizesDialog: prizesDialog.Show(); return true;
             case EventEndedDialogBox eventEndedDialog:
-                (game.tournamentRewardsManager.results.RewardsToCollect, game.tournamentRewardsManager.results.PlayerTournamentPosition, game.tournamentRewardsManager.results.TournamentPlayerCount) =
+                (game.tournamentRewardsManager.results.RewardsToCollect,
+                    game.tournamentRewardsManager.results.PlayerTournamentPosition,
+                    game.tournamentRewardsManager.results.TournamentPlayerCount) =
                     (EndSeasonRewardsStatus.Available, 8, 121);
                 return eventEndedDialog.Show(GameModes.Tournament);
             case WelcomeToEndgameDialogBox endgameDialog: endgameDialog.Show(championship); return true;
@@ -139,7 +142,10 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.careerBalancingTables.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, CarPartInfo.GetOutpacedTeamsText(0, 999)); return true;
+            case EngineUpgradeDialogBox engineUpgradeDialog:
+                engineUpgradeDialog.Show(game.inventoryManager.Engines[0],
+                    new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, CarPartInfo.GetOutpacedTeamsText(0, 999));
+                return true;
             case EngineInfoDialogBox engineInfo: engineInfo.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox departmentDialog:
@@ -150,7 +156,9 @@ public static class SampleCareer
             case BuildPartsChoiceDialog choiceDialog: choiceDialog.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
             case EditEngineModesDialogBox engineModesDialog: engineModesDialog.Show(0); return true;
             case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
-            case DoubleSponsorDialogBox doubleSponsorPaymentDialog: doubleSponsorPaymentDialog.Show(game.titleDataManager.careerBalancingTables.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
+            case DoubleSponsorDialogBox doubleSponsorPaymentDialog:
+                doubleSponsorPaymentDialog.Show(game.titleDataManager.careerBalancingTables.Sponsors.Objectives[0].GetSeriesReward(2));
+                return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleHeadquarters.GiveCustomEngine(); colours.Show(); return true;

@@ -75,8 +75,13 @@ public static class SampleDialogs
             case NewsDialogBox newsDialog:
                 var items = Game.instance.newsManager.allNewsItems;
                 items.Clear();
-                foreach (var (topic, picture, textArguments) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.StrategyBannedByVote, "sign:contract", "strategy:MC4") })
-                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [textArguments], Number = 54, Image = picture }));
+                foreach (var (topic, picture, textArguments) in new[]
+                {
+                    (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"),
+                    (NewsTopic.StrategyBannedByVote, "sign:contract", "strategy:MC4")
+                })
+                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow },
+                        new() { Body = NewsTexts.Text(topic), Words = [textArguments], Number = 54, Image = picture }));
                 newsDialog.Show(true);
                 break;
             case DailyLoginDialogBox dailyLoginDialog: dailyLoginDialog.Show(); break;
@@ -84,7 +89,9 @@ public static class SampleDialogs
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             case OfferDialogBox offer: SampleShopAndCompetitions.Show(offer); break;
             case GlobalRefundDialogBox refundDialog: refundDialog.Show(); break;
-            case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { reward = new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 } }); break;
+            case SeasonPassClaimDialogBox level:
+                level.Show(13, SeasonPassClaimPath.Premium, new() { reward = new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 } });
+                break;
             case EventPrizesDialogBox prizesDialog: prizesDialog.Show(); break;
             case EventStoreDialogBox stars: stars.Show(); break;
             case FriendsInviteDialogBox invitationDialog:
@@ -107,7 +114,8 @@ public static class SampleDialogs
                 break;
             case SeasonRewardDialogBox week:
                 var results = Game.instance.seasonRewardsManager.results;
-                (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount) = (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver), 4, 40);
+                (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount) =
+                    (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver), 4, 40);
                 (results.PlayerGlobalPosition, results.GlobalPlayerCount) = (36, 840);
                 week.Show();
                 break;

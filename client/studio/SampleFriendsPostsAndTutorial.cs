@@ -7,22 +7,27 @@ public static class SampleFriendsPostsAndTutorial
         TeamLogos.GetLogo(colours) with { BackgroundShape = backgroundShape, Emblem = emblem, BackgroundPattern = backgroundPattern };
 
     private static readonly LogoLook
-        BoltLogo = CreateLogo("Solmare", "round", "bolt", "half"), SunLogo = CreateLogo("Kestrel Nord", "shield", "sun"), WaterDropLogo = CreateLogo("Greywick", "hex", "drop", "band"),
+        BoltLogo = CreateLogo("Solmare", "round", "bolt", "half"),
+        SunLogo = CreateLogo("Kestrel Nord", "shield", "sun"), WaterDropLogo = CreateLogo("Greywick", "hex", "drop", "band"),
         KestrelLogo = CreateLogo("Vesterholm", "lozenge", "kestrel"), ChevronLogo = CreateLogo("Thistlow", "lean", "chev", "half");
 
     private static LogoLook PlayersLogo => UICharacterPortraitBody.GetPlayersLogo();
 
-    public static List<FriendData> Friends => [.. new[] { ("Tin Hare", 4, 2), ("Lantern Row", 5, 190), ("Second Breakfast", 3, 3_000), ("Late Apex", 2, 9_000) }.Select(friend => new FriendData
+    public static List<FriendData> Friends => [.. new[] { ("Tin Hare", 4, 2), ("Lantern Row", 5, 190), ("Second Breakfast", 3, 3_000), ("Late Apex", 2, 9_000) }
+        .Select(friend => new FriendData
     {
         PlayfabID = friend.Item1, DisplayName = friend.Item1, Series = friend.Item2, LastLogin = Services.Current.Clock.UtcNow.AddMinutes(-friend.Item3),
     })];
 
     public static void Fill()
     {
-        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
+        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela),
+            Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium),
+            LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
         [
             new(LobbySlotState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsLocalPlayersSlot: true), new(LobbySlotState.Player, "Tin Hare", BoltLogo, Ready: true),
-            new(LobbySlotState.Player, "Lantern Row", SunLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbySlotState.Player, "Second Breakfast", WaterDropLogo, ChatMessage: Texts.Chat3),
+            new(LobbySlotState.Player, "Lantern Row", SunLogo, Ready: true, ChatMessage: Texts.Chat2),
+            new(LobbySlotState.Player, "Second Breakfast", WaterDropLogo, ChatMessage: Texts.Chat3),
             new(LobbySlotState.Player, "Late Apex", ChevronLogo, Ready: true), new(LobbySlotState.Invited, "Kite and Anchor", KestrelLogo),
             new(LobbySlotState.Bot), new(LobbySlotState.Bot), new(LobbySlotState.Bot), new(LobbySlotState.Bot),
         ]) { RainChance = 0 };
@@ -41,7 +46,8 @@ public static class SampleFriendsPostsAndTutorial
         static TeamResult Team(string name, LogoLook logo, int points, int firstDriverIndex) => new(name, logo, points, false, false)
         {
             Membership = firstDriverIndex == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
-            Drivers = [.. Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers.Skip(firstDriverIndex + 20).Take(2).Select(driver => DriverCardData.FromDriver(driver).Portrait.In(logo))],
+            Drivers = [.. Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers.Skip(firstDriverIndex + 20).Take(2)
+                .Select(driver => DriverCardData.FromDriver(driver).Portrait.In(logo))],
         };
     }
 

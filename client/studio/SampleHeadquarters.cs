@@ -65,7 +65,8 @@ public static class SampleHeadquarters
         Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],
         Data = new()
         {
-            TournamentID = CustomEngineManager.CurrentOrNextTournament.ID, Seen = true, Perf = 252, Rel = 75, FE = 64, MaxModes = 3, Modes = [3, 2, 5, 9, 1], Traits = [210025, 210021], TraitsActive = [210025, null],
+            TournamentID = CustomEngineManager.CurrentOrNextTournament.ID, Seen = true, Perf = 252, Rel = 75, FE = 64,
+            MaxModes = 3, Modes = [3, 2, 5, 9, 1], Traits = [210025, 210021], TraitsActive = [210025, null],
             Completed = [new() { Col = 0, Idx = 0 }, new() { Col = 1, Idx = 1 }, new() { Col = 0, Idx = 1 }],
             Building = new() { Col = 2, Idx = 0, Staff = 26, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 1_122_000 },
         },

@@ -10,13 +10,20 @@ public static class SampleRaceResults
     /// <summary>Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.</summary>
     public const string EventPageNameSuffix = ":Event", TournamentPageNameSuffix = ":Tournament", TopSeriesPageNameSuffix = ":TopTier", MidfieldPageNameSuffix = ":Midfield";
 
-    public static readonly string[] ResultsPageVariantNames = [.. new[] { EventPageNameSuffix, TournamentPageNameSuffix, TopSeriesPageNameSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + MidfieldPageNameSuffix];
+    public static readonly string[] ResultsPageVariantNames =
+    [
+        .. new[] { EventPageNameSuffix, TournamentPageNameSuffix, TopSeriesPageNameSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind),
+        nameof(Type.RacePodiumScreen) + MidfieldPageNameSuffix
+    ];
 
     public static void Prepare(World world, Type page, string kind = "")
     {
         if (!PostRacePages.Contains(page)) return;
         DriveRace(world);
-        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == MidfieldPageNameSuffix ? FirstCarPlaceInBadRace : FirstCarPlace, kind == MidfieldPageNameSuffix ? SecondCarPlaceInBadRace : SecondCarPlace);
+        if (page == Type.RacePodiumScreen)
+            SetPlacesOfOwnCars(Game.instance.sessionManager,
+                kind == MidfieldPageNameSuffix ? FirstCarPlaceInBadRace : FirstCarPlace,
+                kind == MidfieldPageNameSuffix ? SecondCarPlaceInBadRace : SecondCarPlace);
         if (kind == TopSeriesPageNameSuffix)
         {
             var (progress, topSeries) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
@@ -81,7 +88,8 @@ public static class SampleRaceResults
     {
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         int[] prizeMoneyByPlace = [.. progress.perRacePayment ?? []];
-        var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.carsAndBonuses.TraitBonus(0, "PRZMNY") + team.carsAndBonuses.TraitBonus(1, "PRZMNY"));
+        var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0,
+            team.carsAndBonuses.TraitBonus(0, "PRZMNY") + team.carsAndBonuses.TraitBonus(1, "PRZMNY"));
         var money = prizeMoneyByPlace.ElementAtOrDefault(FirstCarPlace - 1) + prizeMoneyByPlace.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
         var points = progress.GetPointsForPosition(FirstCarPlace) + progress.GetPointsForPosition(SecondCarPlace);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
@@ -96,7 +104,8 @@ public static class SampleRaceResults
                 Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsorMoney, TraitMoney = traits },
                 SponsorTarget = target, DC = award,
             },
-            mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP, GainedXP = 240 - car * 60, Traits = driver.state.TemporaryTraits })],
+            mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) =>
+                new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP, GainedXP = 240 - car * 60, Traits = driver.state.TemporaryTraits })],
         };
     }
 
@@ -110,7 +119,9 @@ public static class SampleRaceResults
                 break;
             case TournamentPageNameSuffix:
                 (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, gainedAmounts.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
-                if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
+                if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0)
+                    game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex,
+                        new() { points = 22, position = 6 });
                 break;
             case TopSeriesPageNameSuffix:
                 var ranks = game.playerRank.endGameRankData!;

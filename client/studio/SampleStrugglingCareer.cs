@@ -30,8 +30,14 @@ public static class SampleStrugglingCareer
     public static HeadquartersData StartNextFactoryProject(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
-        if (call.CareerProgress.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
-            headquarters.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.GetUnassignedStaffCount(call) / 2, EndTime = call.MinutesFromNow(next.buildTimeMins) };
+        if (call.CareerProgress.Series >= call.Number("StaffUnlockTier")
+            && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
+            headquarters.ProjectInProgress ??= new()
+            {
+                ProjectID = next.id,
+                StaffAllocated = FactoryFunctions.GetUnassignedStaffCount(call) / 2,
+                EndTime = call.MinutesFromNow(next.buildTimeMins)
+            };
         return headquarters;
     }
 }

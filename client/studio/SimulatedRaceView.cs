@@ -4,7 +4,8 @@ using SkiaSharp;
 /// <param name="drivers">Returns the driver of the car with this number. If null, the drivers have numbers instead of names.</param>
 public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IReadOnlyRace
 {
-    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
+    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car =>
+        new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
     {
         // Gives energy modes and attack mode only to each team's second car, so that the display can be seen with and without them.
         EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
@@ -51,7 +52,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         using (race.Context.Enter()) return readValue();
     }
 
-    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, IDriverOrderReceiver
+    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver)
+        : ICarView, IDriverOrderReceiver
     {
         private float _pitStopDuration;
 
@@ -169,7 +171,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
         public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
 
-        private TyreOption GetTyreOption(Compound compound) => In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).FindTyreOptionWithCompound(compound));
+        private TyreOption GetTyreOption(Compound compound) =>
+            In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).FindTyreOptionWithCompound(compound));
 
         private T In<T>(Func<T> readValue)
         {

@@ -88,7 +88,8 @@ public sealed class StandaloneUserInterface : IDisposable
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
                 var currentAmount = Game.instance.financeManager.Get(currency);
-                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != currentAmount) GameAccessForUI.Current.BalancesByCurrency[currency] = currentAmount;
+                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != currentAmount)
+                    GameAccessForUI.Current.BalancesByCurrency[currency] = currentAmount;
                 _previousAmounts[currency] = currentAmount;
             }
             Game.instance.raceQueueManager.Update();

@@ -45,7 +45,8 @@ public static class TutorialControlFinder
     private static T? Mark<T>(int id, string path) where T : TutorialMaskTarget, new()
     {
         if (FindControl(path) is not { } node) return null;
-        if (node.Components.OfType<T>().FirstOrDefault(maskTarget => maskTarget.tutorialId == id && maskTarget.GetType() == typeof(T)) is { } existingMaskTarget) return existingMaskTarget;
+        if (node.Components.OfType<T>().FirstOrDefault(maskTarget => maskTarget.tutorialId == id && maskTarget.GetType() == typeof(T)) is { } existingMaskTarget)
+            return existingMaskTarget;
         var maskTarget = node.Add(new T { tutorialId = id, targetTransform = node });
         if (maskTarget is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileHighlighted(button);
         var ui = UIManager.instance;

@@ -50,7 +50,8 @@ public sealed partial class TutorialManager
     private void SkipObsoleteSteps(TutorialScreenHolder tutorialOverlay)
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, ShouldBeSkipped: true }) SetTutorialSeen(row.Id);
-        if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
+        if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState
+            || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
         // Skip no further steps while a dialog is open. When the player enters a race, this page can stay
         // open behind a dialog until the backend replies. If the tutorial continues on this page after
         // the race, the steps during the race would be skipped.
@@ -80,7 +81,8 @@ public sealed partial class TutorialManager
         if (tutorialOverlay.GetTutorialByID(next) is not TutorialStep { isOn: false } step || tutorialOverlay.GetCurrentScreen()?.ContainsTutorial(next) == true
             || ui.currentScreenName != nameof(UIScreenType.HomeScreen) || !step.MeetsConditionsToShow()) return false;
         if (!ui.previousScreenName.Contains("Loading", StringComparison.Ordinal) && ui.previousScreenName != nameof(UIScreenType.PartDesignSelectionScreen)) return false;
-        if (!Enum.TryParse<UIScreenType>(tutorialOverlay.GetScreenNameForTutorial(next), out var page) || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page)) return false;
+        if (!Enum.TryParse<UIScreenType>(tutorialOverlay.GetScreenNameForTutorial(next), out var page)
+            || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page)) return false;
         ui.ChangeScreen(page);
         return true;
     }

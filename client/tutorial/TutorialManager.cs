@@ -61,7 +61,8 @@ public sealed partial class TutorialManager
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
-    public bool tutorialSandboxActive => currentTutorial is TutorialStep step && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shownStep
+    public bool tutorialSandboxActive => currentTutorial is TutorialStep step
+        && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shownStep
         ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
         : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
 

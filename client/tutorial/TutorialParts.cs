@@ -61,7 +61,9 @@ public class TutorialSessionObjectDisabler : Component
 
     protected override void OnActivate()
     {
-        if (Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true } tutorialManager && tutorialManager.sessionTutorialId < sessionTutorialIDToBeEnabled) Node.SetActive(false);
+        if (Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true } tutorialManager
+            && tutorialManager.sessionTutorialId < sessionTutorialIDToBeEnabled)
+            Node.SetActive(false);
     }
 }
 

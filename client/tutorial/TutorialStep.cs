@@ -264,7 +264,8 @@ public class TutorialStep : Tutorial
                 var driver = reward.RewardID == "D1XP" ? Game.instance.player.team.driver1 : Game.instance.player.team.driver2;
                 driver?.SetXP(driver.XP + reward.Amount);
             }
-            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8']) Game.instance.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
+            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8'])
+                Game.instance.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
         }
         Game.instance.userDataManager.ParseNewCosmeticItems([.. response.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
             .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem { ItemType = parts[0], ItemID = parts[1] })], false);

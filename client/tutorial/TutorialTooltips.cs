@@ -209,7 +209,8 @@ public sealed class TutorialTooltip : Tooltip
         var (bounds, canvas) = (Node.Rect.ConvertToLocalArea(mExplainedControl!.Rect), Node.Rect.Size);
         openButton.Node.Rect.PlaceTopLeft(Math.Min(bounds.Right - 4, canvas.X - ButtonSize - 4), bounds.Top - ButtonSize + 4, ButtonSize, ButtonSize);
         var isBelowControl = bounds.Bottom + GapToControl + Height + PageMargin < canvas.Y;
-        tutorial.Rect.PlaceTopLeft(Math.Clamp(bounds.Right - Width, PageMargin, canvas.X - Width - PageMargin), isBelowControl ? bounds.Bottom + GapToControl : bounds.Top - GapToControl - Height, Width, Height);
+        tutorial.Rect.PlaceTopLeft(Math.Clamp(bounds.Right - Width, PageMargin, canvas.X - Width - PageMargin),
+            isBelowControl ? bounds.Bottom + GapToControl : bounds.Top - GapToControl - Height, Width, Height);
     }
 }
 
@@ -230,7 +231,8 @@ public sealed class TutorialButton : UIElement
         (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsTooltipOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2));
         new UIBuilder(button.Node).Put("Field", out mBackground).Fill();
         mBackground.Node.MoveToBack();
-        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2));
+        (mBackground.CatchesTouches, mBackground.Painter) =
+            (false, (canvas, rect) => canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2));
     }
 
     public void Setup() => Show(false);

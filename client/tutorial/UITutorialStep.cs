@@ -6,7 +6,8 @@ public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    private const float Width = 560, HeightWithoutFooter = 152, HeightWithFooter = 214, PortraitBackgroundWidth = 150, PortraitSize = 208, GapToControl = 24, GapToControlWithoutArrow = 8, PageMargin = 16, ConfirmButtonDisabledSeconds = 1;
+    private const float Width = 560, HeightWithoutFooter = 152, HeightWithFooter = 214, PortraitBackgroundWidth = 150, PortraitSize = 208,
+        GapToControl = 24, GapToControlWithoutArrow = 8, PageMargin = 16, ConfirmButtonDisabledSeconds = 1;
 
     /// <summary>The portrait of race engineer Wanda Ekholm, who speaks in many steps.</summary>
     private static readonly PortraitLook EngineerPortrait = new() { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 };
@@ -41,7 +42,8 @@ public class UITutorialStep : TutorialStep
     public bool IsOptional => mStepConfiguration.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
     public override bool ShouldBeSkipped => mStepConfiguration.Until switch
     {
-        TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
+        TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship }
+            && !championship.IsTutorialChampionship(),
         TutorialSkipCondition.PartOrdered or TutorialSkipCondition.Built => HasOrderedPart,
         TutorialSkipCondition.DepartmentLevelled => HasLevelledUpDepartment || HasOrderedPart,
         TutorialSkipCondition.Signed => DriverContracts.HasSignedDriver,
@@ -50,7 +52,8 @@ public class UITutorialStep : TutorialStep
         _ => false,
     };
 
-    private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
+    private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts
+        && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
     private static bool HasLevelledUpDepartment => Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 
     // ---- Creating the panel ----
@@ -147,7 +150,8 @@ public class UITutorialStep : TutorialStep
     /// Whether the whole page is darkened, so that none of its buttons looks as if it could be pressed. Only
     /// for steps that highlight no control, on the home page and on the page where the player chooses his car.
     /// </summary>
-    private bool IsPageDarkened => mStepConfiguration.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSelfActive && !highlightMask.Node.IsSelfActive && !buttonMask.Node.IsSelfActive;
+    private bool IsPageDarkened => mStepConfiguration.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen)
+        && mPanel.IsSelfActive && !highlightMask.Node.IsSelfActive && !buttonMask.Node.IsSelfActive;
 
     private void LayoutIfNeeded()
     {
@@ -301,15 +305,18 @@ public class UITutorialStep : TutorialStep
         }
         var bounds = mTargetBounds = mask.highlightImage.GetTargetBounds();
         var free = bounds;
-        if (mStepConfiguration.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepConfiguration.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.ConvertToLocalArea(controlToKeepVisible.Rect));
+        if (mStepConfiguration.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepConfiguration.Beside) is { Active: true } controlToKeepVisible)
+            free.Union(mask.highlightImage.Node.Rect.ConvertToLocalArea(controlToKeepVisible.Rect));
         var head = PortraitSize - HeightWithoutFooter + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
         // Place the panel above the control, with a gap for the arrow, if there is enough room. If a second control has to stay
         // visible, place the panel above both. The gap may then be smaller, because the arrow is drawn in front of the second control.
-        if (free.Top - (free == bounds ? GapToControl : GapToControlWithoutArrow) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
+        if (free.Top - (free == bounds ? GapToControl : GapToControlWithoutArrow) - height - head > 0)
+            PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
-        else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
+        else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y)
+            PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
         else if (bounds.Left - GapToControl - Width > PageMargin) PlacePanel(bounds.Left - GapToControl - Width, panelTop, bounds.Left - GapToControl / 2, bounds.MidY, -90);
         else if (bounds.Right + GapToControl + Width + PageMargin < canvas.X) PlacePanel(bounds.Right + GapToControl, panelTop, bounds.Right + GapToControl / 2, bounds.MidY, 90);
         else PlacePanel((canvas.X - Width) / 2, canvas.Y - height - PageMargin, 0, 0, null);
@@ -339,7 +346,9 @@ public class UITutorialStep : TutorialStep
         {
             if (inOption.nextBodyId.Length > 0) step.SetBodyID(GetTextKeyByConstantName(inOption.nextBodyId));
             if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(GetTextKeyByConstantName(inOption.nextHeaderId));
-            if (inOption.optionId < mStepConfiguration.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStepConfiguration.OptionTyres[inOption.optionId], mStepConfiguration.OptionTyres[inOption.optionId]];
+            if (inOption.optionId < mStepConfiguration.OptionTyres.Length)
+                Manager.GetTutorialData(next)!.recommendedTyres =
+                    [mStepConfiguration.OptionTyres[inOption.optionId], mStepConfiguration.OptionTyres[inOption.optionId]];
         }
         SetGotitInteractable(true);
         optionChoiceId = inOption.optionId;

@@ -55,7 +55,8 @@ internal sealed class FrameLoop
     public bool StartNewComponents()
     {
         if (_newComponents.Count == 0) return false;
-        Component[] activeComponents = [.. _newComponents.Where(static component => component.Running).OrderBy(static component => component.FrameCallbackOrder).ThenBy(static component => component.Id)];
+        Component[] activeComponents = [.. _newComponents.Where(static component => component.Running)
+            .OrderBy(static component => component.FrameCallbackOrder).ThenBy(static component => component.Id)];
         foreach (var component in _newComponents) component.IsJustActivated = false;
         _newComponents.Clear();
         foreach (var component in activeComponents)

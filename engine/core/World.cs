@@ -91,7 +91,8 @@ public sealed partial class World : IDisposable
     private Node? _inactiveParentForNewNodes;
 
     /// <summary>An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.</summary>
-    internal Node InactiveParentForNewNodes => _inactiveParentForNewNodes.IsAlive() ? _inactiveParentForNewNodes : _inactiveParentForNewNodes = Scenes.LoadedScenes[0].Add("Shelf", active: false);
+    internal Node InactiveParentForNewNodes =>
+        _inactiveParentForNewNodes.IsAlive() ? _inactiveParentForNewNodes : _inactiveParentForNewNodes = Scenes.LoadedScenes[0].Add("Shelf", active: false);
 
     public void Resize(int width, int height)
     {

@@ -113,9 +113,11 @@ public sealed record Atmosphere
         {
             SunAzimuthDegrees = F(a.SunAzimuthDegrees, b.SunAzimuthDegrees), SunElevationDegrees = F(a.SunElevationDegrees, b.SunElevationDegrees), Sun = LerpColor(a.Sun, b.Sun),
             ZenithColor = LerpColor(a.ZenithColor, b.ZenithColor), HorizonColor = LerpColor(a.HorizonColor, b.HorizonColor), GroundColor = LerpColor(a.GroundColor, b.GroundColor),
-            SkyLightStrength = F(a.SkyLightStrength, b.SkyLightStrength), HazeColor = LerpColor(a.HazeColor, b.HazeColor), HazeColorNearSun = LerpColor(a.HazeColorNearSun, b.HazeColorNearSun),
+            SkyLightStrength = F(a.SkyLightStrength, b.SkyLightStrength), HazeColor = LerpColor(a.HazeColor, b.HazeColor),
+            HazeColorNearSun = LerpColor(a.HazeColorNearSun, b.HazeColorNearSun),
             HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), LampBrightness = F(a.LampBrightness, b.LampBrightness),
-            SunlitCloudColor = LerpColor(a.SunlitCloudColor, b.SunlitCloudColor), ShadedCloudColor = LerpColor(a.ShadedCloudColor, b.ShadedCloudColor), CloudCover = F(a.CloudCover, b.CloudCover), CloudSpeed = F(a.CloudSpeed, b.CloudSpeed),
+            SunlitCloudColor = LerpColor(a.SunlitCloudColor, b.SunlitCloudColor), ShadedCloudColor = LerpColor(a.ShadedCloudColor, b.ShadedCloudColor),
+            CloudCover = F(a.CloudCover, b.CloudCover), CloudSpeed = F(a.CloudSpeed, b.CloudSpeed),
             RoadWetness = F(a.RoadWetness, b.RoadWetness), RainStrength = F(a.RainStrength, b.RainStrength), ShadowStrength = F(a.ShadowStrength, b.ShadowStrength),
             IsPhotoStudio = t < 0.5f ? a.IsPhotoStudio : b.IsPhotoStudio, HasMirroringGround = t < 0.5f ? a.HasMirroringGround : b.HasMirroringGround,
         };

@@ -203,7 +203,9 @@ public struct Instance
     private readonly Vector3 ToLocal(Vector3 point)
     {
         var p = point - Position;
-        Vector3 x = new(TransformColumnX.X, TransformColumnY.X, TransformColumnZ.X), y = new(TransformColumnX.Y, TransformColumnY.Y, TransformColumnZ.Y), z = new(TransformColumnX.Z, TransformColumnY.Z, TransformColumnZ.Z);
+        Vector3 x = new(TransformColumnX.X, TransformColumnY.X, TransformColumnZ.X),
+            y = new(TransformColumnX.Y, TransformColumnY.Y, TransformColumnZ.Y),
+            z = new(TransformColumnX.Z, TransformColumnY.Z, TransformColumnZ.Z);
         return new(Vector3.Dot(p, x) / x.LengthSquared(), Vector3.Dot(p, y) / y.LengthSquared(), Vector3.Dot(p, z) / z.LengthSquared());
     }
 

@@ -89,7 +89,9 @@ internal sealed class ResolutionScaler
         if (_averageFrameSeconds > Math.Max(Slow, displayRefreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
         {
             // If the resolution has to be reduced soon after it was raised, wait longer before raising it again, otherwise it would keep changing.
-            if (_wasResolutionRaised) _secondsBeforeResolutionRaise = _secondsSinceScaleChange < SecondsBeforeResolutionRaise ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise) : SecondsBeforeResolutionRaise;
+            if (_wasResolutionRaised)
+                _secondsBeforeResolutionRaise = _secondsSinceScaleChange < SecondsBeforeResolutionRaise
+                    ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise) : SecondsBeforeResolutionRaise;
             Step(1);
         }
         else if (_averageFrameSeconds < Math.Max(Fast, displayRefreshInterval * 1.1f) && _secondsSinceScaleChange > _secondsBeforeResolutionRaise && _scaleIndex > 0) Step(-1);

@@ -42,7 +42,9 @@ public sealed class MeshRenderer : Component
         var world = Node.Transform.WorldMatrix;
         if (_lastTransformUpdateFrame != clock.FrameNumber)
         {
-            _previousTransform = _lastTransformUpdateFrame == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
+            _previousTransform = _lastTransformUpdateFrame == clock.FrameNumber - 1
+                && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900
+                ? _currentTransform : world;
             _lastTransformUpdateFrame = clock.FrameNumber;
         }
         _currentTransform = world;
@@ -134,7 +136,8 @@ public sealed class SoftParticleRenderer : Component
     public int Count => List.Count;
     public void Clear() => List.Clear();
 
-    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, MovementSinceLastFrame = direction });
+    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) =>
+        List.Add(new() { Position = position, Size = size, Color = color, MovementSinceLastFrame = direction });
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveSceneComponents.ParticleRenderers.Add(this);

@@ -81,7 +81,11 @@ internal sealed unsafe partial class SceneRenderer
             if (_instances.Length < total + count) Array.Resize(ref _instances, (total + count) * 2);
             batch.Instances.CopyTo(_instances, total);
             batch.Instances.Clear();
-            _objectsToDraw.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, IsAntialiased = batch.IsAntialiased, First = total, Count = count });
+            _objectsToDraw.Add(new Item
+            {
+                Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material,
+                IsInShadowMap = batch.IsInShadowMap, IsAntialiased = batch.IsAntialiased, First = total, Count = count
+            });
             total += count;
         }
         if (total == 0) return;
@@ -123,7 +127,8 @@ internal sealed unsafe partial class SceneRenderer
             if (levels == null) Add(mesh, material);
             else if (_isPreparingShaders)
                 foreach (var one in levels) Add(one.Mesh, one.Material);
-            else if (Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
+            else if (Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels / Math.Max(0.1f, distance)) is >= 0 and var level)
+                Add(levels[level].Mesh, levels[level].Material);
 
             void Add(Mesh mesh, Material material)
             {
@@ -133,7 +138,8 @@ internal sealed unsafe partial class SceneRenderer
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
                 var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
-                var isAntialiased = material.Blending == Blending.None ? IsObjectAntialiased(centre, mesh.Radius * scale) : !IsBelowAntialiasedObjects(place.M42 + mesh.Max.Y * scale);
+                var isAntialiased = material.Blending == Blending.None
+                    ? IsObjectAntialiased(centre, mesh.Radius * scale) : !IsBelowAntialiasedObjects(place.M42 + mesh.Max.Y * scale);
                 if (isAntialiased && material.Blending == Blending.None) IncludeInAntialiasedArea(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
@@ -142,7 +148,8 @@ internal sealed unsafe partial class SceneRenderer
                 }
                 _objectsToDraw.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, IsAntialiased = isAntialiased,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides,
+                    IsInShadowMap = isInShadowMap, IsAntialiased = isAntialiased,
                     TransformColumnX = new(place.M11, place.M21, place.M31, place.M41), TransformColumnY = new(place.M12, place.M22, place.M32, place.M42),
                     TransformColumnZ = new(place.M13, place.M23, place.M33, place.M43),
                 });
@@ -178,7 +185,8 @@ internal sealed unsafe partial class SceneRenderer
             var clipPosition = Vector4.Transform(vertex.Position, whole);
 
             // A point right in front of the camera can't be projected. To be safe, assume that the mesh covers the whole picture.
-            var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
+            var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One)
+                : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
             (_antialiasedAreaMinCorner, _antialiasedAreaMaxCorner) = (Vector2.Min(_antialiasedAreaMinCorner, low), Vector2.Max(_antialiasedAreaMaxCorner, high));
         }
     }
@@ -199,7 +207,8 @@ internal sealed unsafe partial class SceneRenderer
 
     private void Collect(InstancedRenderer instancedRenderer, Camera camera)
     {
-        if (!instancedRenderer.Running || (camera.Mask >> instancedRenderer.Node.Layer & 1) == 0 || instancedRenderer.DetailLevels.Length == 0 || instancedRenderer.Instances.Length == 0) return;
+        if (!instancedRenderer.Running || (camera.Mask >> instancedRenderer.Node.Layer & 1) == 0
+            || instancedRenderer.DetailLevels.Length == 0 || instancedRenderer.Instances.Length == 0) return;
         if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows) || (_passKind == PassKind.Mirror && !instancedRenderer.IsVisibleInReflections)) return;
         var levels = instancedRenderer.DetailLevels;
         var mesh = levels[0].Mesh;
@@ -217,10 +226,13 @@ internal sealed unsafe partial class SceneRenderer
         var instanceCounts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(0, levels.Length);
         var starts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(levels.Length, levels.Length);
         instanceCounts.Clear();
-        var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
+        var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length
+            ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
         var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
-        var vectorToFocusPoint = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120 ? focusPoint - _eyePosition : default;
+        var vectorToFocusPoint = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture
+            && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120
+            ? focusPoint - _eyePosition : default;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
         {
             ref readonly var instance = ref instancedRenderer.Instances[i];
@@ -228,7 +240,8 @@ internal sealed unsafe partial class SceneRenderer
             var scale = instance.Scale;
             chosenDetailLevels[i] = -1;
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
-            var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
+            var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels,
+                mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
             if (vectorToFocusPoint != default && IsBlockingView(instance, instancedRenderer.ParentObjectMesh ?? mesh, vectorToFocusPoint)) continue;
             chosenDetailLevels[i] = (sbyte)level;
@@ -251,7 +264,8 @@ internal sealed unsafe partial class SceneRenderer
                 var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles ? _shadowMaterial : levels[level].Material;
                 _objectsToDraw.Add(new Item
                 {
-                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = isInShadowMap[level], InstanceBufferId = instancedRenderer.InstanceBufferId,
+                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = isInShadowMap[level],
+                    InstanceBufferId = instancedRenderer.InstanceBufferId,
                     First = starts[level] - instanceCounts[level], Count = instanceCounts[level],
                 });
             }
@@ -268,7 +282,8 @@ internal sealed unsafe partial class SceneRenderer
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
         var share = Math.Clamp(Vector3.Dot(centre, vectorToFocusPoint) / vectorToFocusPoint.LengthSquared(), 0, 0.92f);
         var viewConeRadius = focusRadius * share;
-        return (centre - vectorToFocusPoint * share).LengthSquared() < (radius + viewConeRadius) * (radius + viewConeRadius) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + vectorToFocusPoint * 0.92f, viewConeRadius);
+        return (centre - vectorToFocusPoint * share).LengthSquared() < (radius + viewConeRadius) * (radius + viewConeRadius)
+            && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + vectorToFocusPoint * 0.92f, viewConeRadius);
     }
 
     private sbyte[] _chosenDetailLevels = new sbyte[1024];
@@ -334,7 +349,8 @@ internal sealed unsafe partial class SceneRenderer
     private ShaderProgram? UseProgram(in Item item, ref ShaderProgram? current)
     {
         var material = item.Material;
-        var program = material.FindProgram(item.IsInShadowMap ? _shaderKeywordsInShadowMap : _shaderKeywords, isInstanced: item.InstanceBufferId != 0, depth: _passKind == PassKind.Shadow);
+        var program = material.FindProgram(item.IsInShadowMap ? _shaderKeywordsInShadowMap : _shaderKeywords,
+            isInstanced: item.InstanceBufferId != 0, depth: _passKind == PassKind.Shadow);
         if (program.Id == 0) return null;
         if (program != current)
         {

@@ -50,7 +50,8 @@ internal sealed unsafe partial class SceneRenderer
         var (height, scale) = (World.Current.Height, _resolutionScale);
         Gl.ClearDepth(0);
         foreach (var hidden in _hiddenSceneAreas)
-            Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale), (int)(hidden.Right * scale), (int)((height - hidden.Top) * scale)));
+            Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale),
+                (int)(hidden.Right * scale), (int)((height - hidden.Top) * scale)));
         Gl.ClearDepth(1);
         Gl.Scissor(part.Left, part.Top, part.Width, part.Height);
 

@@ -223,7 +223,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // 2. Draw the reflections in wet ground and polished floors, but not while the circuit is shown as a map.
         var reflectionTexture = _emptyMirrorTexture;
-        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsPhotoStudio || _atmosphere.HasMirroringGround) && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
+        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsPhotoStudio || _atmosphere.HasMirroringGround)
+            && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
             reflectionTexture = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
 
         // 3. Draw the solid objects and the sky.
@@ -231,7 +232,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _forwardDirection = ahead;
         BindSharedTextures(reflectionTexture);
         var isFullyMultisampled = Quality.Level >= 2 || camera.ShouldSmoothAllEdges;
-        var multisampleFramebuffer = camera.Target == null && (isFullyMultisampled || camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges) ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
+        var multisampleFramebuffer = camera.Target == null
+            && (isFullyMultisampled || camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges)
+            ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
         _antialiasedObjectBounds = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.AntialiasedObjectBounds : null;
         Collect(world, camera);
         var cameraArea = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);

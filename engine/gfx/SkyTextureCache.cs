@@ -41,7 +41,8 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
         foreach (var map in _skyMaps)
         {
             if (map.TextureStripsDrawnSoFar < StripsPerSkyMap) continue;
-            var difference = GetDifference(map.DrawnAtmosphere, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudScrollOffset), MaxCloudScrollBeforeRedraw * 2) * 0.05f / MaxCloudScrollBeforeRedraw;
+            var difference = GetDifference(map.DrawnAtmosphere, atmosphere)
+                + Math.Min(MathF.Abs(cloudOffset - map.CloudScrollOffset), MaxCloudScrollBeforeRedraw * 2) * 0.05f / MaxCloudScrollBeforeRedraw;
             if (difference >= min) continue;
             min = difference;
             bestMap = map;

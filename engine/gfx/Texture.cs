@@ -103,7 +103,8 @@ public class Texture : Sprite, IDisposable
                 {
                     var pixelIndex = from + (y * 2 * width + x * 2) * 4;
                     for (var channel = 0; channel < 4; channel++, pixelIndex++)
-                        data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + rightPixelOffset] + data[pixelIndex + lowerPixelOffset] + data[pixelIndex + rightPixelOffset + lowerPixelOffset] + 2) / 4);
+                        data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + rightPixelOffset]
+                            + data[pixelIndex + lowerPixelOffset] + data[pixelIndex + rightPixelOffset + lowerPixelOffset] + 2) / 4);
                 }
             (from, width, height) = (to, halfWidth, halfHeight);
         }

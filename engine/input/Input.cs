@@ -330,7 +330,8 @@ internal sealed class InputState(World world)
     {
         if (FocusedControl != null) return;
         var fields = world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot)
-            .SelectMany(canvas => canvas.Node.GetAllBelow<TextInput>(shouldIncludeInactive: false)).Where(field => field.AcceptsInput && world.CanClick(field.Node)).Take(2).ToArray();
+            .SelectMany(canvas => canvas.Node.GetAllBelow<TextInput>(shouldIncludeInactive: false))
+            .Where(field => field.AcceptsInput && world.CanClick(field.Node)).Take(2).ToArray();
         if (fields.Length != 1) return;
         SetFocus(fields[0]);
         fields[0].Key(Key.End);

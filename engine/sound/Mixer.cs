@@ -165,7 +165,9 @@ internal sealed class Mixer
         // While a sound plays that the player should hear clearly, music and background
         // sounds become quieter. This takes 60 ms, and the return to full volume 600 ms.
         var seconds = frameCount / (float)SoundClip.SampleRate;
-        _duckingVolume = shouldDuck ? Math.Max(DuckedVolume, _duckingVolume - (1 - DuckedVolume) * seconds / 0.06f) : Math.Min(1, _duckingVolume + (1 - DuckedVolume) * seconds / 0.6f);
+        _duckingVolume = shouldDuck
+            ? Math.Max(DuckedVolume, _duckingVolume - (1 - DuckedVolume) * seconds / 0.06f)
+            : Math.Min(1, _duckingVolume + (1 - DuckedVolume) * seconds / 0.6f);
         MuffleBackground(_buses[(int)SoundGroup.AmbienceAndEngines], frameCount);
 
         output.Clear();

@@ -113,7 +113,8 @@ internal sealed class ChangedAreaFinder
         ref var lastDrawnState = ref graphic.LastDrawnState;
         var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
         var isSameOrder = lastDrawnState.Order > _drawOrderOfLastUnchangedGraphic;
-        if (lastDrawnState.SeenInSearchNumber != _previousSearchNumber || lastDrawnState.Version != graphic.Version || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
+        if (lastDrawnState.SeenInSearchNumber != _previousSearchNumber || lastDrawnState.Version != graphic.Version
+            || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
             || lastDrawnState.Area != bounds || !isSameOrder)
         {
             if (lastDrawnState.SeenInSearchNumber == _previousSearchNumber) Add(lastDrawnState.Area);
@@ -121,7 +122,11 @@ internal sealed class ChangedAreaFinder
             graphic.PrepareOrDisableOnError(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
         else _drawOrderOfLastUnchangedGraphic = lastDrawnState.Order;
-        lastDrawnState = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, SeenInSearchNumber = _currentSearchNumber };
+        lastDrawnState = new()
+        {
+            Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version,
+            Order = _currentGraphics.Count, SeenInSearchNumber = _currentSearchNumber
+        };
         _currentGraphics.Add(graphic);
         return bounds;
     }

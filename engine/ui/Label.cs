@@ -327,7 +327,11 @@ public partial class Label : Graphic, IHasPreferredSize
                     var pieceWidth = height * run.Sprite.Width / Math.Max(1, run.Sprite.Height);
                     if (canWrap && x > 0 && x + pieceWidth > width) StartNewLine();
                     var gap = _style.Size * 0.12f;
-                    _pieces.Add(new TextPiece { Line = lineIndex, X = x, Width = pieceWidth, FontSizeOrSpriteHeight = height, Sprite = run.Sprite, Color = run.Color, Link = run.Link });
+                    _pieces.Add(new TextPiece
+                    {
+                        Line = lineIndex, X = x, Width = pieceWidth, FontSizeOrSpriteHeight = height,
+                        Sprite = run.Sprite, Color = run.Color, Link = run.Link
+                    });
                     x += pieceWidth + gap;
                     _lineWidths[lineIndex] = x;
                     continue;
@@ -420,7 +424,8 @@ public partial class Label : Graphic, IHasPreferredSize
 
         /// <summary>Whether a space stands between a number and its unit, as in "0.2 s", where no line may break.</summary>
         private static bool IsBeforeUnit(ReadOnlySpan<char> text, int spaceIndex) => char.IsAsciiDigit(text[spaceIndex - 1])
-            && spaceIndex + 1 < text.Length && (char.IsLetter(text[spaceIndex + 1]) || text[spaceIndex + 1] == '%') && (spaceIndex + 2 == text.Length || !char.IsLetterOrDigit(text[spaceIndex + 2]));
+            && spaceIndex + 1 < text.Length && (char.IsLetter(text[spaceIndex + 1]) || text[spaceIndex + 1] == '%')
+            && (spaceIndex + 2 == text.Length || !char.IsLetterOrDigit(text[spaceIndex + 2]));
 
         private void RemoveLinesFrom(int from)
         {

@@ -142,7 +142,9 @@ public sealed class Rect
         _sizeBeyondAnchors = new(width, height);
         HasFixedWidth = minX == maxX;
         HasFixedHeight = minY == maxY;
-        if (previousLayout != (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors) || (hadFixedWidth, hadFixedHeight) != (HasFixedWidth, HasFixedHeight)) MarkLayoutChanged();
+        if (previousLayout != (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors)
+            || (hadFixedWidth, hadFixedHeight) != (HasFixedWidth, HasFixedHeight))
+            MarkLayoutChanged();
         return this;
     }
 
@@ -323,6 +325,7 @@ public sealed class Rect
             _lastTopLeftUpdateFrame = clock.FrameNumber;
         }
         _topLeftInCurrentFrame = corner;
-        return new(_topLeftInPreviousFrame.X + (corner.X - _topLeftInPreviousFrame.X) * clock.InterpolationFactor, _topLeftInPreviousFrame.Y + (corner.Y - _topLeftInPreviousFrame.Y) * clock.InterpolationFactor);
+        return new(_topLeftInPreviousFrame.X + (corner.X - _topLeftInPreviousFrame.X) * clock.InterpolationFactor,
+            _topLeftInPreviousFrame.Y + (corner.Y - _topLeftInPreviousFrame.Y) * clock.InterpolationFactor);
     }
 }

@@ -144,7 +144,8 @@ public sealed class ScrollView : PointerTarget
     private Vector2 GetPositionInContent(Node node)
     {
         var corner = Vector2.Zero;
-        for (var current = node; current != null && current != Content; current = current.Parent) corner += new Vector2(current.Rect.AreaInParent.Left, current.Rect.AreaInParent.Top);
+        for (var current = node; current != null && current != Content; current = current.Parent)
+            corner += new Vector2(current.Rect.AreaInParent.Left, current.Rect.AreaInParent.Top);
         return corner;
     }
 
@@ -153,7 +154,9 @@ public sealed class ScrollView : PointerTarget
     {
         var (previousSize, now) = (_viewSize, Node.Rect.Size);
         _viewSize = now;
-        if ((now.X < previousSize.X || now.Y < previousSize.Y) && Content.GetAllBelow<Toggle>(shouldIncludeInactive: false).Find(toggle => toggle.On && WasInView(toggle.Node)) is { } selectedToggle) Show(selectedToggle.Node);
+        if ((now.X < previousSize.X || now.Y < previousSize.Y)
+            && Content.GetAllBelow<Toggle>(shouldIncludeInactive: false).Find(toggle => toggle.On && WasInView(toggle.Node)) is { } selectedToggle)
+            Show(selectedToggle.Node);
 
         bool WasInView(Node node)
         {

@@ -168,7 +168,9 @@ public sealed class TextInput : Control
 
         // If the text is too long for the field, show the part round the caret.
         _firstVisibleIndex = isFocused ? Math.Min(_firstVisibleIndex, _caretIndex) : 0;
-        while (isFocused && _firstVisibleIndex < _caretIndex && font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) > availableWidth) _firstVisibleIndex++;
+        while (isFocused && _firstVisibleIndex < _caretIndex
+            && font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) > availableWidth)
+            _firstVisibleIndex++;
         var visibleText = _text[_firstVisibleIndex..];
         if (isFocused) visibleText = visibleText[..font.BreakText(visibleText, Math.Max(availableWidth, 0) + 4)];
         _typedTextLabel.Text = visibleText;

@@ -39,7 +39,8 @@ public sealed partial class GameWindow
                 || placement.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
             Raylib.SetWindowPosition(placement.X, placement.Y);
             // Wait until the desktop has moved the window: full screen fills the screen that the window is on.
-            for (var stopwatch = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && stopwatch.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
+            for (var stopwatch = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && stopwatch.ElapsedMilliseconds < 500;)
+                Raylib.PollInputEvents();
             break;
         }
         _placement = placement;

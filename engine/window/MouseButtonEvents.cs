@@ -24,7 +24,8 @@ internal static unsafe partial class MouseButtonEvents
     {
         PendingButtonChanges.Clear();
         if (OperatingSystem.IsWindows())
-            _originalWindowProcedure = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), WindowProcedureIndex, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
+            _originalWindowProcedure = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), WindowProcedureIndex,
+                (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
         if (OperatingSystem.IsMacOS()) HookMacView();
         if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
             || !NativeLibrary.TryLoad("libGLX.so.0", out var glxLibrary) || !NativeLibrary.TryGetExport(glxLibrary, "glXGetCurrentDisplay", out var current)
@@ -32,7 +33,8 @@ internal static unsafe partial class MouseButtonEvents
         var x11Connection = ((delegate* unmanaged[Cdecl]<nint>)current)();
         if (x11Connection == 0) return;
         foreach (var kind in new[] { ButtonPressEvent, ButtonReleaseEvent })
-            _originalX11EventReader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(x11Connection, kind, &Read);
+            _originalX11EventReader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>,
+                delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(x11Connection, kind, &Read);
     }
 
     /// <summary>Returns the presses and releases since the last call, in their order.</summary>
@@ -48,7 +50,9 @@ internal static unsafe partial class MouseButtonEvents
     private static int Read(nint x11Connection, byte* decodedEventData, byte* receivedEventData)
     {
         var shouldKeepEvent = _originalX11EventReader(x11Connection, decodedEventData, receivedEventData);
-        if (*(int*)(decodedEventData + ButtonByteOffset) == LeftButton) PendingButtonChanges.Add(new(*(int*)decodedEventData == ButtonPressEvent, *(int*)(decodedEventData + XByteOffset), *(int*)(decodedEventData + YByteOffset)));
+        if (*(int*)(decodedEventData + ButtonByteOffset) == LeftButton)
+            PendingButtonChanges.Add(new(*(int*)decodedEventData == ButtonPressEvent,
+                *(int*)(decodedEventData + XByteOffset), *(int*)(decodedEventData + YByteOffset)));
         return shouldKeepEvent;
     }
 
@@ -79,7 +83,8 @@ internal static unsafe partial class MouseButtonEvents
         _originalMouseUp = ReplaceMethod("mouseUp:", &RecordMouseRelease);
 
         static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName, delegate* unmanaged<nint, nint, nint, void> by) =>
-            (delegate* unmanaged<nint, nint, nint, void>)SetObjectiveCMethodImplementation(GetObjectiveCMethod(GetObjectiveCClass("GLFWContentView"), GetObjectiveCSelector(methodName)), (nint)by);
+            (delegate* unmanaged<nint, nint, nint, void>)SetObjectiveCMethodImplementation(
+                GetObjectiveCMethod(GetObjectiveCClass("GLFWContentView"), GetObjectiveCSelector(methodName)), (nint)by);
 
         [UnmanagedCallersOnly]
         static void RecordMousePress(nint view, nint name, nint eventData)

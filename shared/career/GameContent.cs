@@ -82,7 +82,8 @@ public sealed class GameContent
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
             _driverEngineAndStrategyCards.Add(card.ID, card);
-        CardCatalogueVersion = (int)Dice.Hash(string.Join(' ', _driverEngineAndStrategyCards.Values.Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
+        CardCatalogueVersion = (int)Dice.Hash(string.Join(' ', _driverEngineAndStrategyCards.Values
+            .Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
 
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }

@@ -206,7 +206,8 @@ public class AccountTests
             }
             Assert.True(IsHidden());
             // The members of a friends' room see a replacement for the hidden name.
-            Assert.Equal(FallbackTeamNameGenerator.GetReplacementName(career.Login.PlayerId), ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
+            Assert.Equal(FallbackTeamNameGenerator.GetReplacementName(career.Login.PlayerId),
+                ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
         bool IsHidden() => career.SendRequest(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
@@ -293,6 +294,7 @@ public class AccountTests
         });
         career.RestartServer();
         career.EditAccount(account => Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
-        Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
+        Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text,
+            career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

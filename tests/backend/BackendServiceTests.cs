@@ -116,7 +116,8 @@ public class BackendServiceTests
 
         string RenewCertificate(ECDsa certificateKey, ECDsa? mismatchedKey = null)
         {
-            using var newCertificate = new CertificateRequest("CN=localhost", certificateKey, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
+            using var newCertificate = new CertificateRequest("CN=localhost", certificateKey, HashAlgorithmName.SHA256)
+                .CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
             File.WriteAllText(file, newCertificate.ExportCertificatePem() + "\n" + (mismatchedKey ?? certificateKey).ExportPkcs8PrivateKeyPem());
             return newCertificate.GetCertHashString(HashAlgorithmName.SHA256);
         }
@@ -144,7 +145,8 @@ public class BackendServiceTests
         File.WriteAllText(Path.Combine(folder, "cardimages_1"), "new");
         File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"), "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
         using (var server = new GameServer(new(Path.Combine(folder, "career")) { AssetBundlesFolder = folder }))
-        using (var service = new BackendService(server, new ServiceOptions { PublicHostName = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
+        using (var service = new BackendService(server,
+            new ServiceOptions { PublicHostName = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
         using (var game = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
         {
             var (loginReply, _, ticket) = await game.Send(new LoginRequest("test-device"), null);

@@ -42,7 +42,12 @@ public class CareerBackwardCompatibilityTests
     public void A_strategy_that_a_player_banned_in_an_earlier_game_version_stays_banned()
     {
         using var career = new TestCareer(series: 6);
-        InsertPlayerData(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
+        InsertPlayerData(career, "GMAData", Json.Write(new GMAPlayerData
+        {
+            LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(
+                DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 2)),
+            LastSubmittedT7Strat = "MC7"
+        }));
         career.RestartServer();
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
         career.EditAccount(account => Assert.Contains("MC7", WeeklyStrategyBans.GetBannedStrategies(account, 6)));

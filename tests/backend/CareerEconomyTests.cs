@@ -27,23 +27,39 @@ public class CareerEconomyTests
             {
                 ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
                 ["Driver_XP_Per_Race"] = () => Race(account).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
-                ["Driver_Upgrade_Cost"] = () => account.HeadquartersBonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => account.HeadquartersBonuses.GetTraitUpgradeBonus(),
+                ["Driver_Upgrade_Cost"] = () => account.HeadquartersBonuses.ModifyDriverUpgradeCost(100),
+                ["Driver_Trait_Chance"] = () => account.HeadquartersBonuses.GetTraitUpgradeBonus(),
                 ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => RunAndCountSuccess(() => OfferContract(carQuality: 2)),
-                ["Motivated_Trait"] = GetAverageTemporaryTraitCount, ["Marketing_Tour"] = GetAverageTemporaryTraitCount, ["Intense_Training"] = GetAverageTemporaryTraitCount, ["Engineer_Feedback"] = () => Race(account).RewardsResult.DC!.TraitDeltas.Count / 2.0,
+                ["Motivated_Trait"] = GetAverageTemporaryTraitCount,
+                ["Marketing_Tour"] = GetAverageTemporaryTraitCount,
+                ["Intense_Training"] = GetAverageTemporaryTraitCount,
+                ["Engineer_Feedback"] = () => Race(account).RewardsResult.DC!.TraitDeltas.Count / 2.0,
                 ["Staff_Cost_Pct"] = () => account.HeadquartersBonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => account.HeadquartersBonuses.GetProjectStaffCost(10),
-                ["Custom_Engine_Staff"] = () => account.HeadquartersBonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => account.HeadquartersBonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => account.HeadquartersBonuses.GetPartStaffCost(10),
-                ["Brakes_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 0), ["Gearbox_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 1), ["Suspension_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 2),
+                ["Custom_Engine_Staff"] = () => account.HeadquartersBonuses.GetCustomEngineStaffCost(10),
+                ["Part_Staff_Cost"] = () => account.HeadquartersBonuses.GetPartStaffCost(10),
+                ["Parts_Extra_Staff"] = () => account.HeadquartersBonuses.GetPartStaffCost(10),
+                ["Brakes_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 0),
+                ["Gearbox_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 1),
+                ["Suspension_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 2),
                 ["Parts_Cost_Increase"] = () => account.HeadquartersBonuses.GetPartCost(100, 0),
-                ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes), ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
+                ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes),
+                ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox),
+                ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
                 ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
-                ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes), ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox), ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
+                ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes),
+                ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox),
+                ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
                 ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses), ["Engineer_Length"] = GetRenewedContractRaceCount,
                 ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => EngineerHiringFunctions.CreateApplicant(account, new()).ovr),
-                ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => account.HeadquartersBonuses.GetSponsorSlotCount(),
+                ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money),
+                ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens),
+                ["Sponsor_Slot"] = () => account.HeadquartersBonuses.GetSponsorSlotCount(),
                 ["Engine_Modes"] = () => RunAndCountSuccess(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
                 ["Engine_Traits"] = () => RunAndCountSuccess(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
-                ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying), ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
-                ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking), ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
+                ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying),
+                ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
+                ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
+                ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
                 ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
             };
             foreach (var project in account.Content.Projects.Projects)
@@ -73,7 +89,8 @@ public class CareerEconomyTests
             double GetAverageTemporaryTraitCount() => account.CurrentTeam.Drivers.Average(driverInCar => account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
             double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(account.Content, part, account.HeadquartersBonuses);
             double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(account.Content, part, 3, account.HeadquartersBonuses).performance;
-            PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(account).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
+            PlayfabContractResult OfferContract(int carQuality = 1) =>
+                new DriverFunctions(account).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
 
             double CountOffersUntilRefusal()
             {
@@ -140,7 +157,8 @@ public class CareerEconomyTests
         career.EditAccount(account =>
         {
             var engineer = account.Headquarters.Engineer!;
-            var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId)).OrderBy(driver => DriverCareerRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
+            var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId))
+                .OrderBy(driver => DriverCareerRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in account.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -154,11 +172,14 @@ public class CareerEconomyTests
                     var statedOutcome = account.Dilemmas.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(account).Dilemmas_SelectOutcome(new() { outcome = i });
 
-                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0), (account.Player.Money - 10_000, account.Player.Tokens - 1_000, account.Driver("DC40").State.XP - previousExperience));
-                    Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
+                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0),
+                        (account.Player.Money - 10_000, account.Player.Tokens - 1_000, account.Driver("DC40").State.XP - previousExperience));
+                    Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0),
+                        (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
                     Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], account.Materials.DevItems.Select(amount => amount - 100));
-                    Assert.Equal([GetExpectedTraitId(Dilemma.Sender.WorstDriver), GetExpectedTraitId(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
+                    Assert.Equal([GetExpectedTraitId(Dilemma.Sender.WorstDriver), GetExpectedTraitId(Dilemma.Sender.BestDriver)],
+                        drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
 
                     int GetExpectedTraitId(Dilemma.Sender of) => statedOutcome.BothTempTrait ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
                 }
@@ -180,13 +201,17 @@ public class CareerEconomyTests
         });
         // Only a quarter of the engine's reliability counts for the car.
         AssertImprovement(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
-        AssertImprovement(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }), team => team.GetReliability(1), engine.ReliabilityPerLevel);
-        AssertImprovement(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }), team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
+        AssertImprovement(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }),
+            team => team.GetReliability(1), engine.ReliabilityPerLevel);
+        AssertImprovement(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }),
+            team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
         var trait = engine.Traits[0];
         foreach (var isNew in new[] { true, false })
         {
-            AssertMaterialCost(isNew ? career.Server.Content.GetTraitUpgradeMaterialAmounts(trait) : new int[9], server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
-            AssertMaterialCost(isNew ? engine.EMCost[1].DI : new int[9], server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
+            AssertMaterialCost(isNew ? career.Server.Content.GetTraitUpgradeMaterialAmounts(trait) : new int[9],
+                server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
+            AssertMaterialCost(isNew ? engine.EMCost[1].DI : new int[9],
+                server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         }
         // Engine modes are chosen for each car separately.
         career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
@@ -205,7 +230,8 @@ public class CareerEconomyTests
         {
             var previousMaterials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
             career.Call(action);
-            Assert.Equal(price, previousMaterials.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems, (previousAmount, currentAmount) => previousAmount - currentAmount));
+            Assert.Equal(price, previousMaterials.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems,
+                (previousAmount, currentAmount) => previousAmount - currentAmount));
         }
     }
 
@@ -221,7 +247,8 @@ public class CareerEconomyTests
             var (title, now) = (account.Server.TitleData, TitleData.GetTournamentStores(account.Now));
             var costs = title.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts");
             Assert.NotEqual(now.longStoreID, now.shortStoreID);
-            foreach (var store in new[] { title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID], title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
+            foreach (var store in new[] { title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID],
+                title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
             {
                 var livery = account.Content.Livery(store.liveryID)!;
                 account.GiveVehicle(livery.VehicleID);
@@ -230,7 +257,10 @@ public class CareerEconomyTests
                     AssertPaidOnce(offer.cosmeticCost, () =>
                     {
                         if (offer.type == "Colour") new CustomBuiltEngineFunctions(account).CustomEngine_PurchaseColour(new() { CosmeticID = offer.id });
-                        else new CosmeticItemFunctions(account).Cosmetics_PurchaseCosmetic(new() { cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}" });
+                        else new CosmeticItemFunctions(account).Cosmetics_PurchaseCosmetic(new()
+                        {
+                            cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}"
+                        });
                     });
             }
 
@@ -265,7 +295,8 @@ public class CareerEconomyTests
                 {
                     var regularPrice = offer[1] * account.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
                     account.Materials.LastStorePruchase[offer[0]] = -1;
-                    Assert.Equal((0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)), GetPriceInMoneyAndTokens(() => new FactoryFunctions(account).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
+                    Assert.Equal((0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)), GetPriceInMoneyAndTokens(
+                        () => new FactoryFunctions(account).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
                 }
 
                 (account.Parts.PartBuilder[0].Level, account.Materials.DevItems[0]) = (0, 1000);
@@ -274,7 +305,8 @@ public class CareerEconomyTests
 
                 account.Player.Remove("HourlyReward");
                 var freeReward = new RewardFunctions(account).Retention_ClaimFreeReward();
-                Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)), freeReward.rewards!.Select(reward => (reward.rewardType, reward.rewardValue)));
+                Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)),
+                    freeReward.rewards!.Select(reward => (reward.rewardType, reward.rewardValue)));
                 Assert.Equal(account.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, freeReward.nextCollectTimeUTCMS);
             }
 
@@ -303,7 +335,8 @@ public class CareerEconomyTests
                 var level = levels[headquarters.HQLevel - 1];
                 foreach (var nextStaffLevel in account.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
                 {
-                    Assert.Equal(account.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
+                    Assert.Equal(account.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost,
+                        GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
                     Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetUnassignedStaffCount(account));
                 }
                 Assert.Throws<RefusedException>(() => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
@@ -321,18 +354,22 @@ public class CareerEconomyTests
             }
 
             headquarters.Applicants = [EngineerHiringFunctions.CreateApplicant(account, new())];
-            Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
+            Assert.Equal(headquarters.Applicants[0]!.signOnFee,
+                GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
             account.Driver("DC18").State.Level = 1;
-            Assert.Equal(account.Content.BalancingValues.GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
+            Assert.Equal(account.Content.BalancingValues
+                    .GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
                 GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
             foreach (var car in account.Content.Vehicles.vehicleData.Where(car => !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
-                Assert.Equal(car.paddockTokens, GetPrice(CurrencyType.Tokens, () => new CarFunctions(account).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
+                Assert.Equal(car.paddockTokens,
+                    GetPrice(CurrencyType.Tokens, () => new CarFunctions(account).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
             foreach (var livery in account.Server.TitleData.GetLiveriesOfDay(account.Day).Select(id => account.Content.Livery(id)!))
             {
                 account.GiveVehicle(livery.VehicleID);
                 account.Garage.liveries.Remove(livery.ID);
-                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens, () => new CarFunctions(account).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
+                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens,
+                    () => new CarFunctions(account).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
             }
 
             int GetPrice(CurrencyType currency, Action order, int orderCount = 1)
@@ -400,7 +437,8 @@ public class CareerEconomyTests
                     {
                         account.Player.Set("ChampionshipData", new PlayerChampionshipData
                         {
-                            Series = series.ID, Championship = championship.ID, HasJoinedSeries = true, ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
+                            Series = series.ID, Championship = championship.ID, HasJoinedSeries = true,
+                            ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
                         });
                         account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
                         PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
@@ -409,7 +447,8 @@ public class CareerEconomyTests
 
                         var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
-                        if (account.CareerProgress.Series > series.ID) Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
+                        if (account.CareerProgress.Series > series.ID)
+                            Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
                         Assert.Equal((prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
                             (account.Player.Money - 1_000_000, account.Player.Tokens - 1_000_000));
                     }
@@ -427,8 +466,10 @@ public class CareerEconomyTests
             foreach (var trait in account.Content.StatsTraitsById.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWithTrait(trait.ID);
-                Assert.Equal((GetBonus("PRZMNY"), GetBonus("EXTRA_MAT")), (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
-                Assert.Equal((resultWithoutTrait.DriverResults[0].GainedXP * (100 + GetBonus("TMXPRATE")) / 100, resultWithoutTrait.DriverResults[1].GainedXP * (100 + GetBonus("XPRATE")) / 100),
+                Assert.Equal((GetBonus("PRZMNY"), GetBonus("EXTRA_MAT")),
+                    (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
+                Assert.Equal((resultWithoutTrait.DriverResults[0].GainedXP * (100 + GetBonus("TMXPRATE")) / 100,
+                        resultWithoutTrait.DriverResults[1].GainedXP * (100 + GetBonus("XPRATE")) / 100),
                     (result.DriverResults[0].GainedXP, result.DriverResults[1].GainedXP));
 
                 int GetBonus(string bonus) => trait.B.GetValueOrDefault(bonus);
@@ -436,7 +477,8 @@ public class CareerEconomyTests
 
             PostRaceProcessingResult RaceWithTrait(int trait)
             {
-                foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == account.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
+                foreach (var driverInCar in account.CurrentTeam.Drivers)
+                    account.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == account.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
                 return Race(account);
             }
         });

@@ -84,7 +84,9 @@ public class CareerFlowTests
         var result = career.Race(1, 3);
         var wonDevelopmentMaterials = result.RewardsResult.DC!;
         Assert.True(wonDevelopmentMaterials.Amount > 0);
-        Assert.Equal(wonDevelopmentMaterials.DevCurrency.DevItems.Sum() - materials.Sum(), wonDevelopmentMaterials.Delta.Sum() + wonDevelopmentMaterials.Amount + wonDevelopmentMaterials.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
+        Assert.Equal(wonDevelopmentMaterials.DevCurrency.DevItems.Sum() - materials.Sum(),
+            wonDevelopmentMaterials.Delta.Sum() + wonDevelopmentMaterials.Amount
+                + wonDevelopmentMaterials.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
         // The prizes for first and third place, without a bonus from the sponsor, because no target was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);

@@ -42,7 +42,8 @@ public class CareerRuleTests
     [InlineData(new[] { 0, 1 }, new[] { "RS0" })]
     public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraitIndices, string[] active) =>
         Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), RaceCarBuilder.GetActiveTraitIds(Content,
-            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] }, new() { UpgradedTraitIndices = [.. upgradedTraitIndices] }));
+            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] },
+            new() { UpgradedTraitIndices = [.. upgradedTraitIndices] }));
 
     [Theory]
     [InlineData("2026-03-04 01:59:59", "2026-03-04 02:00:00")]
@@ -164,7 +165,8 @@ public class CareerRuleTests
             var car = Car("DC18");
             car.DriverTraitIds = [trait.ID];
             foreach (var (bonus, value) in trait.B)
-                if (valueGettersByBonus.TryGetValue(bonus, out var getValue)) Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
+                if (valueGettersByBonus.TryGetValue(bonus, out var getValue))
+                    Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
             var card = new DriverCardState { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
             Assert.Equal((100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
                 (DriverCareerRules.GetRenewalCost(Content, "DC18", card), DriverCareerRules.GetSigningCost(Content, "DC18", card, 100, default)));
@@ -220,7 +222,11 @@ public class CareerRuleTests
     [Fact]
     public void A_driver_card_can_be_written_and_read_again_even_with_invalid_values()
     {
-        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], IsHiringPending = true, IsWillingToRenewContract = false };
+        var card = new DriverCardState
+        {
+            Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4],
+            IsHiringPending = true, IsWillingToRenewContract = false
+        };
         var data = card.ToItemCustomData();
         Assert.Equal(VLTShared.Json.Write(card), VLTShared.Json.Write(DriverCardState.Read(data)));
 

@@ -37,7 +37,8 @@ public sealed partial class ContentReferenceChecker(string root)
         var logoBackgrounds = ReadDistinctJsonValues("bundles/cardimages/PlayerLogoBackgrounds *[].ID");
         var banners = ReadDistinctJsonValues("bundles/cardimages/PlayerBanners *[].ID");
         var mottos = ReadDistinctJsonValues("bundles/cardimages/PlayerMottos *[].ID");
-        HashSet<string> eventRewards = [.. PrefixIdsWithRewardType(EventRewardType.Motto, mottos), .. PrefixIdsWithRewardType(EventRewardType.Banner, banners), .. PrefixIdsWithRewardType(EventRewardType.Logo, logos),
+        HashSet<string> eventRewards = [.. PrefixIdsWithRewardType(EventRewardType.Motto, mottos),
+            .. PrefixIdsWithRewardType(EventRewardType.Banner, banners), .. PrefixIdsWithRewardType(EventRewardType.Logo, logos),
             .. PrefixIdsWithRewardType(EventRewardType.LogoBackground, logoBackgrounds), .. PrefixIdsWithRewardType(EventRewardType.Livery, liveries)];
         var nodes = ReadDistinctJsonValues($"{Title}CustomEngineBonuses [].ID");
         var cosmeticOfferIds = ReadDistinctJsonValues($"{Title}CosmeticCosts [].id");
@@ -74,11 +75,14 @@ public sealed partial class ContentReferenceChecker(string root)
             .. FindDanglingReferences("set of rules", rulesetIds, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
                 $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{EventDataFilePrefix}EventsChampionshipData[].ruleset"),
             .. FindDanglingReferences("car type", ReadDistinctJsonValues("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
-                $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{EventDataFilePrefix}EventsChampionshipData[].carType", $"{EventDataFilePrefix}EventsTeamsData[].carType"),
-            .. FindDanglingReferences("event team", ReadDistinctJsonValues($"{EventDataFilePrefix}EventsTeamsData[].teamID"), $"{EventDataFilePrefix}EventsChampionshipData[].teamIds[]"),
+                $"{Cards}SeriesAndChampionshipData Championships[].CarType",
+                $"{EventDataFilePrefix}EventsChampionshipData[].carType", $"{EventDataFilePrefix}EventsTeamsData[].carType"),
+            .. FindDanglingReferences("event team", ReadDistinctJsonValues($"{EventDataFilePrefix}EventsTeamsData[].teamID"),
+                $"{EventDataFilePrefix}EventsChampionshipData[].teamIds[]"),
             .. FindDanglingReferences("table of event prizes", GetEventRewardTables(), $"{EventDataFilePrefix}EventsChampionshipData[].rewardStructure+rewardID"),
             .. FindDanglingReferences("event prize", eventRewards, $"{EventDataFilePrefix}LeaderboardRewards[].brackets[].rewards[].type+value"),
-            .. FindDanglingReferences("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFilePrefix}LadderRewards[].levels[].rewardType+value"),
+            .. FindDanglingReferences("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize,
+                $"{EventDataFilePrefix}LadderRewards[].levels[].rewardType+value"),
             .. FindDanglingReferences("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
             .. FindDanglingReferences("background", logoBackgrounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
             .. FindDanglingReferences("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
@@ -117,13 +121,16 @@ public sealed partial class ContentReferenceChecker(string root)
         var code = new[] { "backend", "client", "server", "shared", "tools" }
             .SelectMany(folder => Directory.GetFiles(Path.Combine(root, "..", folder), "*.cs", SearchOption.AllDirectories));
         var contentFiles = Directory.GetFiles(root, "*.json", SearchOption.AllDirectories);
-        HashSet<string> usedNames = [.. FindMatches(code, TextKeyReferencePattern), .. FindMatches(contentFiles, WordPattern).Select(word => word.StartsWith("KRD_") ? word : $"Texts.{word}")];
+        HashSet<string> usedNames = [.. FindMatches(code, TextKeyReferencePattern),
+            .. FindMatches(contentFiles, WordPattern).Select(word => word.StartsWith("KRD_") ? word : $"Texts.{word}")];
         return Directory.GetFiles(Path.Combine(root, "texts"), "*.csv").Where(sheet => Path.GetFileNameWithoutExtension(sheet) is not ("News" or "Posts"))
             .SelectMany(sheet => File.ReadLines(sheet).Where(line => line.StartsWith("KRD_")).Select(line => line.Split(',')).Where(IsUnused)
                 .Select(row => $"content/texts/{Path.GetFileName(sheet)}: nothing shows {row[0]} {row[1]}"));
 
-        bool IsUnused(string[] row) => int.Parse(row[0][(row[0].LastIndexOf('_') + 1)..]) > LastReservedTextKeyNumber && !usedNames.Contains(row[0]) && !usedNames.Contains($"Texts.{row[1]}");
-        static IEnumerable<string> FindMatches(IEnumerable<string> files, Regex kind) => files.SelectMany(file => kind.Matches(File.ReadAllText(file)).Select(match => match.Value));
+        bool IsUnused(string[] row) => int.Parse(row[0][(row[0].LastIndexOf('_') + 1)..]) > LastReservedTextKeyNumber
+            && !usedNames.Contains(row[0]) && !usedNames.Contains($"Texts.{row[1]}");
+        static IEnumerable<string> FindMatches(IEnumerable<string> files, Regex kind) =>
+            files.SelectMany(file => kind.Matches(File.ReadAllText(file)).Select(match => match.Value));
     }
 
     [GeneratedRegex(@"\bTexts\.\w+|\bKRD_\w+")]
@@ -170,7 +177,8 @@ public sealed partial class ContentReferenceChecker(string root)
         }
     }
 
-    private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, params string[] places) => FindDanglingReferences(targetKind, existingNames, text => text, places);
+    private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, params string[] places) =>
+        FindDanglingReferences(targetKind, existingNames, text => text, places);
 
     private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, Func<string, string> getName, params string[] places) =>
         places.SelectMany(ReadValuesAtJsonPath).Where(value => !existingNames.Contains(getName(value.Text)))
@@ -188,7 +196,9 @@ public sealed partial class ContentReferenceChecker(string root)
         {
             var name = Path.GetRelativePath(root, foundFile);
             var jsonValues = Read(foundFile).Where(jsonValue => fields.Contains(jsonValue.Name) && entry.IsMatch(jsonValue.ParentPathWithoutIndices));
-            foreach (var value in fields.Length == 1 ? jsonValues.Select(jsonValue => new[] { jsonValue }) : jsonValues.GroupBy(jsonValue => jsonValue.ParentPathWithIndices).Select(group => group.ToArray()))
+            foreach (var value in fields.Length == 1
+                ? jsonValues.Select(jsonValue => new[] { jsonValue })
+                : jsonValues.GroupBy(jsonValue => jsonValue.ParentPathWithIndices).Select(group => group.ToArray()))
                 yield return new(string.Join('+', value.OrderBy(jsonValue => Array.IndexOf(fields, jsonValue.Name)).Select(jsonValue => jsonValue.Text)), name, value[0].Line);
         }
     }

@@ -43,7 +43,8 @@ public class CustomEngineTests
         var engine = career.Call(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         Assert.Equal(Math.Min(open, 5), engine.Completed.Count);
         if (open < 5) career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new() { column = open }));
-        Assert.Equal(open, CustomEngineRules.GetOpenColumnCount(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] }, TournamentSchedule.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
+        Assert.Equal(open, CustomEngineRules.GetOpenColumnCount(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] },
+            TournamentSchedule.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
     }
 
     [Fact]
@@ -71,7 +72,8 @@ public class CustomEngineTests
         Assert.Equal([previousModes[car][0], previousModes[car][2], previousModes[car][1]], currentModes[car]);
         Assert.Equal(previousModes[1 - car], currentModes[1 - car]);
 
-        static List<int>[] Modes(CustomEngineResponse reply) => [CustomEngineRules.GetCarEngineModes(reply.Engine!.Data, 0), CustomEngineRules.GetCarEngineModes(reply.Engine.Data, 1)];
+        static List<int>[] Modes(CustomEngineResponse reply) =>
+            [CustomEngineRules.GetCarEngineModes(reply.Engine!.Data, 0), CustomEngineRules.GetCarEngineModes(reply.Engine.Data, 1)];
     }
 
     [Fact]
@@ -83,7 +85,8 @@ public class CustomEngineTests
             using var career = CreateTopSeriesCareer(6, week);
             var engine = career.Call(server => server.CustomEngine_Reset()).Engine!.Data;
             var tree = career.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
-            var steps = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
+            var steps = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")
+                .Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
             trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0), tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
         }
         Assert.Equal(TournamentSchedule.RotatingTournamentCount, trees.Select(tree => tree.Id).Distinct().Count());
@@ -121,7 +124,9 @@ public class CustomEngineTests
                     (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
                     var (step, previousValues) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
                     engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
-                    Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
+                    Assert.Single(tree.Cols.Index().SelectMany(other =>
+                        other.Item.Index().Select(place => CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))),
+                        Project.State.InProgress);
                     for (var press = 0; press < 2; press++) engineFunctions.CustomEngine_Rush();
                     engineFunctions.CustomEngine_TryFinishBuild();
                     Assert.Equal((previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0), previousValues.FE + (step.FE ?? 0), 8),

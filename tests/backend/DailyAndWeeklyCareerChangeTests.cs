@@ -189,7 +189,8 @@ public class DailyAndWeeklyCareerChangeTests
         }
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
-        Assert.Equal(strategies[..WeeklyStrategyBans.MaxStrategiesBannedByPlayers].Order(), GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
+        Assert.Equal(strategies[..WeeklyStrategyBans.MaxStrategiesBannedByPlayers].Order(),
+            GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
     }
 
     [Fact]

@@ -35,7 +35,8 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
+        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)),
+            DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
@@ -86,7 +87,9 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        career.EditAccount(account => (account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) = (account.Day, 20));
+        career.EditAccount(account =>
+            (account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) =
+            (account.Day, 20));
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
@@ -115,8 +118,10 @@ public class EventRaceTests
                 totalFees += 2;
                 wonCosmetics.AddRange(FinishRace(career, EnterRace(career)).Rewards!.CosmeticItems);
             }
-            Assert.Equal(tokens - totalFees + tokensForOwnedCosmetics + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
-            Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), wonCosmetics.Select(cosmetic => cosmetic.ItemID));
+            Assert.Equal(tokens - totalFees + tokensForOwnedCosmetics
+                + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
+            Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value),
+                wonCosmetics.Select(cosmetic => cosmetic.ItemID));
             Assert.Equal(tokensForOwnedCosmetics, wonCosmetics.Sum(cosmetic => int.Parse(cosmetic.Currency ?? "0")));
         }
     }
@@ -131,7 +136,8 @@ public class EventRaceTests
             MoveClockToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
             var match = EnterRace(career);
-            var (raceConfig, expectedConfig) = (match.CreateSimulationConfig(), RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName) }));
+            var (raceConfig, expectedConfig) = (match.CreateSimulationConfig(), RaceBalancingValues.CreateSimulationConfig(
+                new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName) }));
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
             FinishRace(career, match);
@@ -177,7 +183,8 @@ public class EventRaceTests
             career.EditAccount(account => Assert.Equal(weeklyEvents.EventsTeamsData[1].driversCar1[0], WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
             Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, match.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
-            Assert.Equal(Array.FindIndex(match.Teams, team => !team.isBot), Array.IndexOf(match.QualifyingPowerByTeamAndCar, match.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
+            Assert.Equal(Array.FindIndex(match.Teams, team => !team.isBot),
+                Array.IndexOf(match.QualifyingPowerByTeamAndCar, match.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
             FinishRace(career, match);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
@@ -194,7 +201,8 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         var monday = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1);
-        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(monday.AddDays(-3)) } });
+        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3,
+            startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
         career.EditAccount(account => account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 200, number));
@@ -217,8 +225,11 @@ public class EventRaceTests
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
 
-        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
-        Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single().StatValue, GetCurrentEvent(career).data.id));
+        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true,
+            startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
+        Assert.Equal((0, 4),
+            (career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single().StatValue,
+            GetCurrentEvent(career).data.id));
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
@@ -262,7 +273,9 @@ public class EventRaceTests
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
         career.EditAccount(account => Assert.Equal((experience, races), Drivers(account)));
 
-        static (int, int) Drivers(ServerFunctionCall account) => (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP), account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
+        static (int, int) Drivers(ServerFunctionCall account) =>
+            (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP),
+            account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]
@@ -335,7 +348,8 @@ public class EventRaceTests
     {
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
-        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
+        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}",
+            career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
     private static RewardsResult FinishRace(TestCareer career, MatchSetup match, int first = 1, int second = 2)
@@ -349,7 +363,8 @@ public class EventRaceTests
         var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
         career.Server.Matches.Store(match, new()
         {
-            Results = [.. match.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
+            Results = [.. match.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID,
+                D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
         });
     }
 }

@@ -42,7 +42,8 @@ public class FriendGroupTests
         RunAs(career, friend, LeaveGroup);
         Assert.Empty(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembership()));
 
-        bool Invite(ServerFunctionCall call, string player) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool Invite(ServerFunctionCall call, string player) =>
+            RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
         bool AcceptInvitation(ServerFunctionCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
         bool LeaveGroup(ServerFunctionCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
         bool ChangeRole(ServerFunctionCall call, string who, string from, string to) =>

@@ -103,7 +103,8 @@ public class GameContentTests
         if (series.EndGame) engines.AddRange(GetFullyUpgradedCustomEngines());
         Assert.All(engines, engine =>
         {
-            var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel, EngineTraitIds = [.. engine.Traits], PartsPerformance = parts };
+            var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel,
+                EngineTraitIds = [.. engine.Traits], PartsPerformance = parts };
             Assert.InRange(new RaceTeam(Content, car, car).GetPerformance(0), 0, Content.Performance[series.ID].PerformanceRange[1]);
         });
     });
@@ -115,7 +116,8 @@ public class GameContentTests
         foreach (var tree in Json.ReadFile<CustomEngineTechTree[]>(ContentFolder.Path("titledata", "CustomEngineTechTree.json")))
         {
             CustomEngineBonus[] upgrades = [.. tree.Cols.SelectMany(column => column).Select(slot => steps[slot.ID])];
-            yield return new() { ID = $"own {tree.ID}", TopSpeedBase = tree.Perf + upgrades.Sum(step => step.Perf ?? 0), Traits = [.. upgrades.Select(step => step.Trait).OfType<int>()] };
+            yield return new() { ID = $"own {tree.ID}", TopSpeedBase = tree.Perf + upgrades.Sum(step => step.Perf ?? 0),
+                Traits = [.. upgrades.Select(step => step.Trait).OfType<int>()] };
         }
     }
 
@@ -165,7 +167,8 @@ public class GameContentTests
                 yield return $"{driver.ID} lacks a name, a country or a face";
         }
         foreach (var engine in Content.Cards.Engines)
-            foreach (var condition in engine.Traits.Where(Content.RaceTraitsById.ContainsKey).SelectMany(trait => Content.RaceTraitsById[trait].ConditionsBools ?? []).Select(pair => pair.Key))
+            foreach (var condition in engine.Traits.Where(Content.RaceTraitsById.ContainsKey)
+                .SelectMany(trait => Content.RaceTraitsById[trait].ConditionsBools ?? []).Select(pair => pair.Key))
                 if (RaceTrait.GetEngineMode(Enum.Parse<RaceTraitShared.TraitCondition>(condition)) is { } mode && !engine.EngineModes.Any(slot => slot.Ids.Contains((int)mode)))
                     yield return $"{engine.ID} has a trait that waits for {mode}, and no such mode";
         string[] starterCards = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
@@ -213,7 +216,8 @@ public class GameContentTests
 
         var (regularOffers, dailyDeals) = (Store("Default"), Store("DailyDeals"));
         foreach (var dailyDeal in dailyDeals.Where(dailyDeal => dailyDeal.Details.B is { MN: > 0 } && dailyDeal.Prices.ContainsKey("PT")))
-            foreach (var moneyPack in regularOffers.Where(moneyPack => moneyPack.ItemId.StartsWith("money_") && moneyPack.Details.L <= dailyDeal.Details.L && moneyPack.Details.LM >= dailyDeal.Details.L))
+            foreach (var moneyPack in regularOffers.Where(moneyPack => moneyPack.ItemId.StartsWith("money_")
+                && moneyPack.Details.L <= dailyDeal.Details.L && moneyPack.Details.LM >= dailyDeal.Details.L))
                 if (dailyDeal.Details.B!.MN * moneyPack.Prices["PT"] <= moneyPack.Details.B!.MN * dailyDeal.Prices["PT"])
                     yield return $"{dailyDeal.ItemId} is no deal: {moneyPack.ItemId} is cheaper on every day";
 

@@ -18,7 +18,8 @@ public class NewsTests
             career.Clock.Hold(DayAndWeekCalculator.GetDayStart(day).AddHours(6));
             var news = career.SendRequest(new GetTitleNewsRequest()).News;
             Assert.Equal(news.OrderByDescending(item => item.Timestamp), news);
-            Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
+            Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow
+                && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
             Assert.InRange(news.Count(item => seenNewsIds.Add(item.NewsId)), 0, 4);
 
             // The numbers in the news, and the days left that the game's pages show, are correct.
@@ -27,14 +28,19 @@ public class NewsTests
             Assert.All(GetNumbersInNewsTexts(NewsTopic.StrategyBannedByVote), share => Assert.InRange(share, 50, 100));
             Assert.Equal(DayAndWeekCalculator.FromMilliseconds(seasonPass.data.endDateUTCMS), DayAndWeekCalculator.GetDayStart(day + seasonPass.daysUntilEnd));
             var tournamentShops = GetTournamentShops(0);
-            Assert.Equal((tournamentShops.longStoreID, tournamentShops.shortStoreID), (GetTournamentShops(tournamentShops.longStoreLength - tournamentShops.longStoreDayIndex - 1).longStoreID, GetTournamentShops(tournamentShops.shortStoreLength - tournamentShops.shortStoreDayIndex - 1).shortStoreID));
-            Assert.True(tournamentShops.longStoreID != GetTournamentShops(tournamentShops.longStoreLength - tournamentShops.longStoreDayIndex).longStoreID && tournamentShops.shortStoreID != GetTournamentShops(tournamentShops.shortStoreLength - tournamentShops.shortStoreDayIndex).shortStoreID);
+            Assert.Equal((tournamentShops.longStoreID, tournamentShops.shortStoreID),
+                (GetTournamentShops(tournamentShops.longStoreLength - tournamentShops.longStoreDayIndex - 1).longStoreID,
+                GetTournamentShops(tournamentShops.shortStoreLength - tournamentShops.shortStoreDayIndex - 1).shortStoreID));
+            Assert.True(tournamentShops.longStoreID != GetTournamentShops(tournamentShops.longStoreLength - tournamentShops.longStoreDayIndex).longStoreID
+                && tournamentShops.shortStoreID != GetTournamentShops(tournamentShops.shortStoreLength - tournamentShops.shortStoreDayIndex).shortStoreID);
 
             TournamentStoreData GetTournamentShops(int daysLater) => TitleData.GetTournamentStores(career.Clock.UtcNow.AddDays(daysLater));
 
-            IEnumerable<int> GetNumbersInNewsTexts(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
+            IEnumerable<int> GetNumbersInNewsTexts(NewsTopic topic) =>
+                news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
         }
-        foreach (var topic in new[] { NewsTopic.StrategyBannedByVote, NewsTopic.StrategyBanVote, NewsTopic.WeeklyPrizeMoneyWinner, NewsTopic.TournamentAnnounced, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.SeasonPassEnds })
+        foreach (var topic in new[] { NewsTopic.StrategyBannedByVote, NewsTopic.StrategyBanVote, NewsTopic.WeeklyPrizeMoneyWinner,
+            NewsTopic.TournamentAnnounced, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.SeasonPassEnds })
             Assert.Contains(seenNewsIds, id => id.StartsWith($"{topic}-"));
     }
 

@@ -41,9 +41,11 @@ public class SeasonPassTests
     public void Season_pass_rewards_depend_on_the_highest_series_reached()
     {
         using var career = new TestCareer();
-        foreach (var rewards in career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey).SelectMany(seasonPass => seasonPass.freeRewards.Concat(seasonPass.premiumRewards)))
+        foreach (var rewards in career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey)
+            .SelectMany(seasonPass => seasonPass.freeRewards.Concat(seasonPass.premiumRewards)))
             for (var series = 0; series < 7; series++)
-                Assert.Equal(rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series).Max(reward => reward.minSeries), SeasonPassRules.FindReward(rewards, series, 9)!.minSeries);
+                Assert.Equal(rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series).Max(reward => reward.minSeries),
+                    SeasonPassRules.FindReward(rewards, series, 9)!.minSeries);
     }
 
     [Fact]

@@ -57,7 +57,8 @@ public class ShopTests
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
                 // The game requests a free item as a purchase with a price of 0, so the test does the same.
-                if (career.SendRequest(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
+                if (career.SendRequest(new GetStoreItemsRequest(deal.StoreID))
+                    .Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
                 {
                     career.SendRequest(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
                     free++;
@@ -114,7 +115,8 @@ public class ShopTests
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], GetDaysLeft());
 
-        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(VipMembershipRules.IsMembership).Select(token => VipMembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(VipMembershipRules.IsMembership)
+            .Select(token => VipMembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
     }
 
     [Fact]
@@ -123,7 +125,8 @@ public class ShopTests
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 1);
         career.EditAccount(account => account.GiveVehicle(5));
-        var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStoreId}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
+        var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStoreId}.json"))
+            .FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
         var boughtBundles = new HashSet<string>();
         while (boughtBundles.Count < liveryBundles.Count)
         {

@@ -65,7 +65,8 @@ public class StorageTests
         long[] GetMillisecondsLeft()
         {
             long[] remainingMilliseconds = [];
-            career.EditAccount(account => remainingMilliseconds = [.. new[] { account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress!.EndTime, account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime }
+            career.EditAccount(account => remainingMilliseconds = [.. new[] { account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime,
+                account.Headquarters.ProjectInProgress!.EndTime, account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime }
                 .Select(end => end - account.NowMs)]);
             return remainingMilliseconds;
         }
@@ -165,11 +166,13 @@ public class StorageTests
         career.Clock.ShiftTime(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
-        matchBackend.Store(match, new() { Results = [.. match.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        matchBackend.Store(match, new() { Results = [.. match.Teams.Select((team, i) =>
+            new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
         career.EditAccount(account => Assert.NotNull(RaceResultProcessor.Waiting(account)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
-        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
+        void Call(Action<IServerFunctions> function) =>
+            ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
     }
 
     [Fact]
@@ -192,7 +195,9 @@ public class StorageTests
     {
         var careerFolder = Directory.CreateTempSubdirectory("career-").FullName;
         var titleDataFolder = Directory.CreateDirectory(Path.Combine(careerFolder, "published", "titledata")).FullName;
-        foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
+        foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"),
+            ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"),
+            ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
             File.WriteAllText(Path.Combine(titleDataFolder, $"{name}.json"), text);
         // An operator may remove the rewards for invited friends.
         var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;

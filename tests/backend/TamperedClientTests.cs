@@ -11,7 +11,8 @@ public class TamperedClientTests
     public void The_reward_for_updating_the_game_is_paid_once_and_only_after_an_update()
     {
         using var career = new TestCareer();
-        void Claim(string version) => career.Call(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = new() { userClientVersion = version } }));
+        void Claim(string version) =>
+            career.Call(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = new() { userClientVersion = version } }));
         career.Call(server => server.Version_SetSoftUpdateRewardData());
         Claim("2099.1.0");
         Assert.Equal(25, career.Tokens);
@@ -221,7 +222,8 @@ public class TamperedClientTests
         foreach (var function in new Action<IServerFunctions>[]
         {
             server => server.PostRace_ForfeitRace(), server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }),
-            server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }), server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
+            server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }),
+            server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
         })
         {
             var lateCall = ServerRequestBuilder.FromCall(function);

@@ -68,7 +68,9 @@ public class TeamManagementTests
     public void After_a_promotion_opponents_are_from_the_new_series_and_the_player_must_join_it_first()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries, account.CareerProgress.Promoted) = (3, 8, false, true));
+        career.EditAccount(account =>
+            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries, account.CareerProgress.Promoted) =
+            (3, 8, false, true));
         Assert.Contains("Join", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
         var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
@@ -76,7 +78,8 @@ public class TeamManagementTests
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]);
         Assert.All(match.Teams, team => Assert.Equal(team.playerTeamIndex, match.Teams[team.rivalTeamIndex].rivalTeamIndex));
-        Assert.All(match.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _) && championship == 9));
+        Assert.All(match.Teams.Where(team => team.isBot),
+            team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
 
     [Fact]
@@ -295,7 +298,9 @@ public class TeamManagementTests
         using var career = new TestCareer();
         for (var level = 0; level < 20; level++)
         {
-            career.EditAccount(account => (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP, account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) = (100_000, 100_000, 9, new int[6]));
+            career.EditAccount(account =>
+                (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP, account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) =
+                (100_000, 100_000, 9, new int[6]));
             career.Call(server => server.Driver_UpgradeDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }));
         }
         Assert.Equal(2, career.Driver("DC18").TraitLevel);

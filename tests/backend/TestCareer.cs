@@ -62,7 +62,11 @@ public sealed class TestCareer : IDisposable
     /// Opens another server for the same careers. If the careers are kept in a file,
     /// close the previous server first, because only one server can open the file.
     /// </summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { RequiredClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder)
+    {
+        RequiredClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add,
+        OpenStorage = IsOnPostgres ? OpenPostgres : null
+    });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -125,7 +129,8 @@ public sealed class TestCareer : IDisposable
     /// Calls a server function that should refuse, and returns the
     /// reason. Throws an exception if the call is granted.
     /// </summary>
-    public string CallAndGetRefusal(Action<IServerFunctions> function) => CallAndGetReply(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
+    public string CallAndGetRefusal(Action<IServerFunctions> function) =>
+        CallAndGetReply(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
 
     public FunctionReply CallAndGetReply(Action<IServerFunctions> function) => SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
 

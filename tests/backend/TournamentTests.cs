@@ -86,11 +86,13 @@ public class TournamentTests
         Assert.Equal(EndSeasonRewardsStatus.Available, results.RewardsToCollect);
         Assert.Equal(GetLeaderboardPoints(career, tournament).Values.Count(points => points > 5 * 47), results.PlayerTournamentPosition);
 
-        var expectedRewards = LeaderboardPrizeBrackets.GetBracket(career.Server.Content.Tournament.LeaderboardRewards, results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
+        var expectedRewards = LeaderboardPrizeBrackets.GetBracket(career.Server.Content.Tournament.LeaderboardRewards,
+            results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
         var previousBalances = career.Balances;
         career.Call(server => server.Tournament_CollectRewards(new()));
         var currentBalances = career.Balances;
-        Assert.Equal(expectedRewards.values.Take(3), [currentBalances["MN"] - previousBalances["MN"], currentBalances["PT"] - previousBalances["PT"], currentBalances["TT"] - previousBalances["TT"]]);
+        Assert.Equal(expectedRewards.values.Take(3),
+            [currentBalances["MN"] - previousBalances["MN"], currentBalances["PT"] - previousBalances["PT"], currentBalances["TT"] - previousBalances["TT"]]);
         career.Call(server => server.Tournament_CollectRewards(new()));
         Assert.Equal(currentBalances["MN"], career.Money);
 
@@ -102,7 +104,8 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out _);
         string[] computerTeamNames = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. ServerLeaderboards.EventTeamNames];
-        career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => PlayerChosenNameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
+        career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20)
+            .Select(player => PlayerChosenNameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
     }
 
     [Fact]
@@ -113,7 +116,9 @@ public class TournamentTests
         {
             account.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
-                Assert.DoesNotContain(account.Player.Name, TournamentFunctions.Field([account], account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed)).Select(ComputerTeams.GetTeamName));
+                Assert.DoesNotContain(account.Player.Name,
+                    TournamentFunctions.Field([account], account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed))
+                    .Select(ComputerTeams.GetTeamName));
         });
     }
 
@@ -148,7 +153,8 @@ public class TournamentTests
         // The match server has crashed, and the next one starts at the same address.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.RestartServer();
-        Assert.Equal((!isHostedByPlayer, isHostedByPlayer), career.Call(server => server.Player_LoggedIn(new())) is var loginReply ? (loginReply.HasRaceFees, loginReply.HasLostRace) : default);
+        Assert.Equal((!isHostedByPlayer, isHostedByPlayer),
+            career.Call(server => server.Player_LoggedIn(new())) is var loginReply ? (loginReply.HasRaceFees, loginReply.HasLostRace) : default);
         Race(career, 3, 4);
         if (isHostedByPlayer) Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         else Race(career, 3, 4);

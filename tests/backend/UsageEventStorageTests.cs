@@ -21,12 +21,14 @@ public sealed class UsageEventStorageTests : IDisposable
     {
         var key = _career.SendRequest(new StartEventsRequest(_installationId)).Key;
         Assert.Equal(key, _career.SendRequest(new StartEventsRequest(_installationId)).Key);
-        for (var i = 0; i < 2; i++) _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId)));
+        for (var i = 0; i < 2; i++)
+            _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId)));
         Assert.Equal(["{\"session_length\":42}", "{}"], StoredEvents.Select(entry => entry.Body));
 
         _career.SendRequest(new ForgetEventsRequest(_installationId));
         Assert.Empty(StoredEvents);
-        Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId))));
+        Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_installationId,
+            UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId))));
     }
 
     /// <summary>
@@ -57,8 +59,10 @@ public sealed class UsageEventStorageTests : IDisposable
     public void Usage_events_with_a_wrong_checksum_sender_or_format_are_refused()
     {
         var key = _career.SendRequest(new StartEventsRequest(_installationId)).Key;
-        foreach (var (body, with) in new[] { (Body(_installationId), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_installationId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
-            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
+        foreach (var (body, with) in new[] { (Body(_installationId), "another"), (Body("somebody"), key), ("[]", key),
+            ("{\"events\":7}", key), (Body(_installationId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
+            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() =>
+                _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
         Assert.Empty(StoredEvents);
     }
 

@@ -70,7 +70,8 @@ public class WeeklyLeaderboardTests
         career.Clock.ShiftTime(TimeSpan.FromDays(14));
         career.EditAccount(account => AddPrizeMoney(account, 24000));
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
-        if (isCareerOfEarlierVersion) career.EditAccount(account => account.Player.Set("$seasonCollected", account.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Max()));
+        if (isCareerOfEarlierVersion) career.EditAccount(account =>
+            account.Player.Set("$seasonCollected", account.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Max()));
         else Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
@@ -135,7 +136,8 @@ public class WeeklyLeaderboardTests
             Assert.Equal(career.Tokens, collectedPrizes.Currencies!.PT);
         }
         // The winner gets the cosmetics of every bracket, because he is also among the best 20 and the best 50 per cent, for example.
-        Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"].Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
+        Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"]
+            .Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
         Assert.Equal((0, tokens[0] + 5 * cosmeticCountByWeek[0]), (cosmeticCountByWeek[1], tokens[1]));
     }
 
@@ -161,7 +163,8 @@ public class WeeklyLeaderboardTests
         Assert.Contains(previousScores, row => currentScores[row.Key] > row.Value);
         Assert.All(previousScores, row => Assert.True(currentScores[row.Key] >= row.Value));
 
-        Dictionary<string, int> GetScores() => career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
+        Dictionary<string, int> GetScores() =>
+            career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
     }
 
     [Theory]
@@ -202,7 +205,8 @@ public class WeeklyLeaderboardTests
             account.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
-        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501) })
+        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451),
+            (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
         string[] neighbouringPlayerIds = ["P1399", career.Login.PlayerId, "P1400"];
         Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
@@ -228,7 +232,8 @@ public class WeeklyLeaderboardTests
     [InlineData(10, 100, EventBracketPercentage.Top25)]
     [InlineData(99, 100, EventBracketPercentage.Bottom25)]
     public void A_team_gets_the_event_reward_of_the_best_bracket_that_includes_its_place(int place, int teams, EventBracketPercentage share) =>
-        Assert.Equal(share, LeaderboardPrizeBrackets.GetBracket([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1).Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
+        Assert.Equal(share, LeaderboardPrizeBrackets.GetBracket([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1)
+            .Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
 
     [Theory]
     [InlineData(LeaderboardTier.Platinum, LeaderboardRewardAction.Promote)]

@@ -89,7 +89,8 @@ public class SceneTests
     [Fact]
     public void A_window_misses_no_click_and_no_key_press_however_short()
     {
-        Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"), "There is no display, or no xdotool to click in it.");
+        Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"),
+            "There is no display, or no xdotool to click in it.");
         using var world = new World(new() { Width = 960, Height = 540 });
         using var window = GameWindow.Open(world, "Test");
         var button = new Node("Button", new Node("Screen", null).Add<Canvas>().Node).Add<Button>();

@@ -116,7 +116,8 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(8, host.Client.Room.Code.Length);
         Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(guest, host.Client.Room.Code));
         var lobbyId = host.Client.Room.Id;
-        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
+        SendMessage(host, MessageType.GROUP_command_LobbyOptions,
+            new ORDLobbyOptionsGroup { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
         SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
         SendMessage(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
         // The host can't start a race while a member isn't ready.
@@ -216,7 +217,8 @@ public sealed class LobbyTests : IDisposable
     {
         var host = Open("host", series);
         _backend.RunAs(host.Id, account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
-        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
+        SendMessage(host, MessageType.GROUP_command_LobbyOptions,
+            new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing && host.Client.LatestState != null);
         var race = _matchServer.MessageRouter.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
@@ -236,7 +238,8 @@ public sealed class LobbyTests : IDisposable
         var first = host.Client.Match!.matchUuid;
 
         foreach (var friend in _friends) friend.Client.ReturnToRoom();
-        RunUntil(() => _friends.TrueForAll(friend => friend.Lobby.state == GroupState.Lobby && friend.Lobby.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
+        RunUntil(() => _friends.TrueForAll(friend => friend.Lobby.state == GroupState.Lobby
+            && friend.Lobby.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, JoinLobby(guest, host.Client.Room.Code));
 
         // The friends start another race at once, but the first race's result still counts.
@@ -266,7 +269,8 @@ public sealed class LobbyTests : IDisposable
         var race = host.Lobby.raceDetails.circuitName;
         SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = roomId, playerPlayfabID = host.Id });
         SendMessage(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = host.Id });
-        SendMessage(guest, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
+        SendMessage(guest, MessageType.GROUP_command_RaceDetails,
+            new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
         SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = roomId, isPlayerReady = true });
         SendMessage(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = roomId });
         SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
@@ -311,7 +315,8 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.JoinStatus!.Value, two.JoinStatus!.Value }.Order());
 
         // One member isn't ready yet.
-        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        foreach (var friend in _friends.Where(friend => friend != guests[0]))
+            SendMessage(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
         RunUntil(() => host.Lobby.slots.Count(slot => !slot.isReady) == 1);
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunSeconds(1);
@@ -325,7 +330,8 @@ public sealed class LobbyTests : IDisposable
         SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
         RunUntil(() => guests[0].Lobby.slots[0].playfabID == guests[0].Id);
         // All members but one leave the lobby, so the race is called off.
-        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
+        foreach (var friend in _friends.Where(friend => friend != guests[0]))
+            SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
         RunUntil(() => guests[0].Lobby.state == GroupState.Lobby);
 
         JoinLobby(guests[1], code);

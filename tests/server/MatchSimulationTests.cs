@@ -34,7 +34,8 @@ public class MatchSimulationTests
     private void SendMessage(MessageType type, object? body = null, long from = MultiplayerServer.serverTeamID)
     {
         var bytes = body == null ? NetworkMessage.empty : Serializer.Serialize(body);
-        if (from != MultiplayerServer.serverTeamID || !MessageSplitter.ShouldSplitMessage(bytes)) _simulation.input.ReceiveMessage(new NetworkPacket().Setup(from, type, new NetworkMessage(bytes)));
+        if (from != MultiplayerServer.serverTeamID || !MessageSplitter.ShouldSplitMessage(bytes))
+            _simulation.input.ReceiveMessage(new NetworkPacket().Setup(from, type, new NetworkMessage(bytes)));
         else
             foreach (var part in MessageSplitter.SplitMessage(bytes, type)) _simulation.input.ReceiveMessage(new NetworkPacket().Setup(from, MessageType.SPLIT, part));
     }
@@ -80,7 +81,8 @@ public class MatchSimulationTests
         SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 3, vehicleID = 7 }, 3);
         SendMessage(MessageType.MATCH_order_SetERSMode, new MSG_ORDER_SetERSMode { orderID = 4, vehicleID = -5 }, 3);
         RunFrames(2);
-        var (to, type, packet) = Assert.Single(_receivedMessages, message => message.Type is MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement);
+        var (to, type, packet) = Assert.Single(_receivedMessages,
+            message => message.Type is MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement);
         Assert.Equal((3L, MessageType.MATCH_order_PitVehicle_Acknowledgement), (to, type));
         var done = packet.ReadBody<MSG_ORDER_PitData_Acknowledgement>();
         Assert.Equal((2, 7), (done.orderID, done.vehicleID));
@@ -116,7 +118,8 @@ public class MatchSimulationTests
         RunFrames(2);
         Assert.True(car.strategy.IsGoingToPit());
 
-        void OrderPitStop(short number, short vehicle = 7) => SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
+        void OrderPitStop(short number, short vehicle = 7) => SendMessage(MessageType.MATCH_order_PitVehicle,
+            new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
     }
 
     /// <summary>
@@ -133,7 +136,8 @@ public class MatchSimulationTests
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
-        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall + lapsAfterDeadline);
+        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track)
+            > 1 + _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall + lapsAfterDeadline);
         SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
         RunFrames(2);
         Assert.Equal((1, isPitStopAccepted), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
@@ -174,7 +178,8 @@ public class MatchSimulationTests
         RunFrames(30);
         var player = _simulation.players.players[3];
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
-        SendMessage(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 7, engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(), drivingStyle = (short)DrivingStyle.Conserve }, 3);
+        SendMessage(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 7,
+            engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(), drivingStyle = (short)DrivingStyle.Conserve }, 3);
         RunFrames(2);
         var own = GetOrders();
 
@@ -226,7 +231,8 @@ public class MatchSimulationTests
 
         MultiplayerOrder CreateRandomOrder(short car) => random.Next(6) switch
         {
-            0 => new MSG_ORDER_PitVehicle { vehicleID = car, changeTyre = random.Next(2) == 0, tyreOption = Any(), fixCarCondition = random.Next(2) == 0, changeFuel = random.Next(2) == 0, targetFuel = Any() * 1e9f },
+            0 => new MSG_ORDER_PitVehicle { vehicleID = car, changeTyre = random.Next(2) == 0, tyreOption = Any(),
+                fixCarCondition = random.Next(2) == 0, changeFuel = random.Next(2) == 0, targetFuel = Any() * 1e9f },
             1 => new MSG_ORDER_CancelPit { vehicleID = car },
             2 => new MSG_ORDER_SetStrategy { vehicleID = car, engineMode = Any(), drivingStyle = Any(), teamOrder = Any() },
             3 => new MSG_ORDER_SetERSMode { vehicleID = car, ERSMode = Any() },

@@ -31,9 +31,11 @@ public sealed class MatchTests : IDisposable
         _matchServer = Start();
     }
 
-    private Server Start(bool hasManualClock = true, string? serverKeyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
+    private Server Start(bool hasManualClock = true, string? serverKeyFolder = null,
+        MatchStageDurations? stageDurations = null) => new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
     {
-        HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = serverKeyFolder,
+        HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add,
+        StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = serverKeyFolder,
     });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
@@ -88,7 +90,8 @@ public sealed class MatchTests : IDisposable
         Assert.True(GetPlayerData<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
 
         RunUntil(() => one.LatestState != null);
-        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1,
+            vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
         one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
         one.SendMessage(_matchServer.Now, MessageType.DEBUG_command_EndSession);
         RunUntil(() => one.LatestState!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
@@ -97,7 +100,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
         RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
-        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.UnprocessedRaceResultKey), GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.UnprocessedRaceResultKey));
+        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.UnprocessedRaceResultKey),
+            GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.UnprocessedRaceResultKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_logLines);
@@ -157,7 +161,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         Assert.Equal((wets, 0), (GetTyresOfFirstPlayer(one), GetTyresOfFirstPlayer(two)));
 
-        int GetTyresOfFirstPlayer(MatchServerClient receivingClient) => receivingClient.RaceScheduleAndTeams!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+        int GetTyresOfFirstPlayer(MatchServerClient receivingClient) =>
+            receivingClient.RaceScheduleAndTeams!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
     }
 
     [Theory]
@@ -167,9 +172,11 @@ public sealed class MatchTests : IDisposable
     {
         var client = AddClient(LogInAndPay("slow"));
         RunUntil(() => hasReceivedStartingGrid ? client.Grid != null : client.RaceScheduleAndTeams is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
-        client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
+        client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup,
+            new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
-        Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
+        Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate],
+            new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
     }
 
     [Fact]
@@ -304,17 +311,21 @@ public sealed class MatchTests : IDisposable
         {
             var (drivers, replacedDriver) = (new DriverFunctions(account), account.CurrentTeam.Drivers[0].ItemId);
             account.Player.Earn(CurrencyType.Money, 100_000);
-            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID) && account.CareerProgress.IsItemUnlocked(account.Content, driver) && !TeamFunctions.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
+            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID)
+                && account.CareerProgress.IsItemUnlocked(account.Content, driver)
+                && !TeamFunctions.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
             account.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });
             return (replacedDriver, free);
         });
-        var previousContractRaceCounts = _backend.RunAs(who.Id, account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
+        var previousContractRaceCounts = _backend.RunAs(who.Id,
+            account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
         RunUntil(() => HasPlayerData(who.Id, RaceResultProcessor.UnprocessedRaceResultKey));
         var result = _backend.RunAs(who.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
-        Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
+        Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount),
+            _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
     }
 
     private static string GetPlayerId(MatchServerClient client) => client.RaceScheduleAndTeams!.playerData.First(team => !team.isBot).playerPlayfabID;
@@ -407,7 +418,8 @@ public sealed class MatchTests : IDisposable
         var match = Assert.Single(_matchServer.MessageRouter.Matches);
         for (var i = 0; i < 300; i++)
         {
-            client.SendMessage(_matchServer.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapInNetworkMessage: false);
+            client.SendMessage(_matchServer.Now, MessageType.PING_Extended,
+                new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapInNetworkMessage: false);
             client.SendMessage(_matchServer.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
             client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue, shouldWrapInNetworkMessage: true);
             if (i % 10 == 0) RunSeconds(.2);

@@ -26,7 +26,8 @@ public class NetworkFormatTests
         { new MSG_ORDER_PitData_Acknowledgement { orderID = 1, vehicleID = 2, totalPitTime = 1, tyreCompound = 6 },
             "00000000 0200 0000803F 000080BF 000080BF 000080BF 0600 000080BF 0100" },
         { new ORDQueueJoin { gameMode = 2, championshipID = 3 }, "00000000 0200 0000 0300 0000 0000" },
-        { new RSPAuthRequestSuccess { verificationCode = [1], response = RSPAuthSuccessStatus.MatchInProgress, playerSessionID = 5 }, "00000000 01000000 01 0200 0500000000000000" },
+        { new RSPAuthRequestSuccess { verificationCode = [1], response = RSPAuthSuccessStatus.MatchInProgress, playerSessionID = 5 },
+            "00000000 01000000 01 0200 0500000000000000" },
         { new RSPMatchDetails { name = 1, layout = 2, weatherCurve = -1, raceLength = 1, rulesetID = 3, matchID = 4, matchUuid = "u" },
             "00000000 0100 0200 FFFF 0100 0300 0400000000000000 01000000 75" },
     };
@@ -44,7 +45,8 @@ public class NetworkFormatTests
         Assert.Equal("0500000000000000" + "E803" + "0300" + "010203", Convert.ToHexString(packet.toBytes(null, NetworkPacket.invalidMessageID)));
         Assert.Equal("0500000000000000" + "030201" + "0003" + "03E8", Convert.ToHexString(packet.toBytes(bytes => [.. bytes.Reverse()], -1)));
         Assert.Equal("0200", Convert.ToHexString(new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()));
-        Assert.Equal("0100" + "1E00" + "0100" + "05", Convert.ToHexString(new ServerPacket(ServerPacketEncryptionMode.AES, ServerPacket.CreateBody(MessageType.HUB_response_RequestAuth, [5])).toBytes()));
+        Assert.Equal("0100" + "1E00" + "0100" + "05",
+            Convert.ToHexString(new ServerPacket(ServerPacketEncryptionMode.AES, ServerPacket.CreateBody(MessageType.HUB_response_RequestAuth, [5])).toBytes()));
         Assert.Throws<InvalidDataException>(() => new NetworkPacket().ReadMessageByteArray([0, 0, 0xFF, 0xFF, 1], NetworkPacket.Mode.Client));
     }
 
@@ -55,7 +57,8 @@ public class NetworkFormatTests
     {
         using var cipher = Aes.Create();
         var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
-        byte[] CreatePacket(short number, MessageType messageType, int length) => cipher.EncryptEcb([.. BitConverter.GetBytes(number), .. BitConverter.GetBytes((short)messageType), 8, 0, .. new byte[length]], PaddingMode.PKCS7);
+        byte[] CreatePacket(short number, MessageType messageType, int length) =>
+            cipher.EncryptEcb([.. BitConverter.GetBytes(number), .. BitConverter.GetBytes((short)messageType), 8, 0, .. new byte[length]], PaddingMode.PKCS7);
 
         Assert.NotNull(session.Open(CreatePacket(1, MessageType.PING_Race, 8), 0, out _));
         Assert.Null(session.Open(CreatePacket(9000, type, bodyLength), 0, out var isGenuine));
@@ -74,7 +77,8 @@ public class NetworkFormatTests
     {
         using var cipher = Aes.Create();
         var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
-        byte[] CreatePacket(int number) => cipher.EncryptEcb([.. BitConverter.GetBytes((short)number), .. BitConverter.GetBytes((short)MessageType.PING_Race), 8, 0, .. new byte[8]], PaddingMode.PKCS7);
+        byte[] CreatePacket(int number) => cipher.EncryptEcb([.. BitConverter.GetBytes((short)number),
+            .. BitConverter.GetBytes((short)MessageType.PING_Race), 8, 0, .. new byte[8]], PaddingMode.PKCS7);
         Assert.Equal(acceptedNumbers, sentNumbers.Where(number => session.Open(CreatePacket(number), 0, out _) != null));
     }
 

@@ -30,9 +30,14 @@ public sealed class SeveralServersTests : IDisposable
         {
             var backend = new GameServer(new(Path.Combine(_serverDataFolder, $"{number}"))
             {
-                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), RequiredClientVersion = number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
+                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add,
+                OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock),
+                RequiredClientVersion = number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
             });
-            _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock)
+            {
+                HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }
+            })));
         }
         _runningMachines.AddRange(_machines);
     }
@@ -69,11 +74,13 @@ public sealed class SeveralServersTests : IDisposable
 
         public void LogIn(GameServer backend) => SendRequest(backend, new LoginRequest(device, IsSeasoned: true));
 
-        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, ServerRequestBuilder.FromCall(function).ToRequest()).FunctionResult!;
+        public string CallFunction(GameServer backend, Action<IServerFunctions> function) =>
+            SendRequest(backend, ServerRequestBuilder.FromCall(function).ToRequest()).FunctionResult!;
 
         /// <summary>The match server to which the remote configuration directs the player's game.</summary>
         public VersionData GetMatchServerInfo(GameServer backend) =>
-            Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
+            Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"])
+                .Values.First(version => version != null)!;
     }
 
     /// <summary>Logs in a player at this backend, pays his entry fee, and connects him to the match server that the backend names.</summary>
@@ -240,7 +247,8 @@ public sealed class SeveralServersTests : IDisposable
         ReportServersAndGetCodeEndings();
         Assert.Equal(ReportServersAndGetCodeEndings(), ReportServersAndGetCodeEndings());
 
-        string[] ReportServersAndGetCodeEndings() => [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
+        string[] ReportServersAndGetCodeEndings() =>
+            [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
 
         string? GetCode(Machine machine)
         {

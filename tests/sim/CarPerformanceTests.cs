@@ -100,7 +100,8 @@ public class CarPerformanceTests
     [InlineData(Circuit.ECircuit.Tondela, 6, 2)]
     public void In_a_race_with_friends_lap_times_differ_no_more_than_the_lobby_allows(Circuit.ECircuit circuit, float maxSecondsBetweenLapTimes, float minSecondsBetweenLapTimes)
     {
-        using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, lobbyOptions: new() { performanceNormalized = maxSecondsBetweenLapTimes / PWFLobbyOptions.performanceMaxRange });
+        using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team,
+            lobbyOptions: new() { performanceNormalized = maxSecondsBetweenLapTimes / PWFLobbyOptions.performanceMaxRange });
         // Compares the cars' best possible lap times. They don't include the time that is lost through tyres, fuel and drivers.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
         Assert.InRange(laps[0] - laps[^1], minSecondsBetweenLapTimes, maxSecondsBetweenLapTimes);
@@ -114,7 +115,9 @@ public class CarPerformanceTests
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
-                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking ? driverTimeLossesWhileOvertaking : driverTimeLossesWithoutOvertaking).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
+                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
+                    ? driverTimeLossesWhileOvertaking
+                    : driverTimeLossesWithoutOvertaking).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
         });
         Assert.True(driverTimeLossesWhileOvertaking.Average() < driverTimeLossesWithoutOvertaking.Average() - 1);
     }

@@ -44,7 +44,8 @@ public class CircuitPathEditingTests
 
         // The first side of the square runs towards larger z, so left is towards smaller x.
         var nearestGate = PathDataComponent.GetClosestGate(gates, new(0, 0, 200))!;
-        Assert.Equal(left, nearestGate.position.x < PathDataComponent.GetClosestGate(PathDataComponent.CalculateGates(path, Matrix4x4.identityMatrix, 0, 12), new(0, 0, 200))!.position.x);
+        Assert.Equal(left, nearestGate.position.x
+            < PathDataComponent.GetClosestGate(PathDataComponent.CalculateGates(path, Matrix4x4.identityMatrix, 0, 12), new(0, 0, 200))!.position.x);
         Assert.InRange(SimVector3.Dot(nearestGate.normal, new(0, 0, 1)), 0.8f, 1);
     }
 }

@@ -17,7 +17,8 @@ public class DesignDataTests
         RaceSessionLength length = RaceSessionLength.Short, string generic = "<SessionData><LapLimit>25</LapLimit></SessionData>")
     {
         using var _ = new SimContext(1).Enter();
-        DesignData.instance.LoadBalanceData(length, CreateXml(generic), sessionXml, ruleSetXml, CreateXml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), CreateXml(tyres));
+        DesignData.instance.LoadBalanceData(length, CreateXml(generic), sessionXml, ruleSetXml,
+            CreateXml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), CreateXml(tyres));
         return DesignData.instance;
     }
 

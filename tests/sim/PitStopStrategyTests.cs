@@ -82,7 +82,9 @@ public class PitStopStrategyTests
         using var race = StartOnSecondLap(out var car);
         var orderReplyWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
         var orderReplyWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
-        Assert.True(orderReplyWithTyresAndRepair.TotalSeconds >= orderReplyWithoutWork.TotalSeconds + orderReplyWithTyresAndRepair.TyreChangeSeconds + orderReplyWithTyresAndRepair.RepairSeconds - .1f && orderReplyWithTyresAndRepair.TyreChangeSeconds > 0 && orderReplyWithTyresAndRepair.RepairSeconds > 0);
+        Assert.True(orderReplyWithTyresAndRepair.TotalSeconds
+            >= orderReplyWithoutWork.TotalSeconds + orderReplyWithTyresAndRepair.TyreChangeSeconds + orderReplyWithTyresAndRepair.RepairSeconds - .1f
+            && orderReplyWithTyresAndRepair.TyreChangeSeconds > 0 && orderReplyWithTyresAndRepair.RepairSeconds > 0);
         race.RunUntil(() => car.timer.stops == 1);
         Assert.InRange(car.timer.pitstopData[0].stopTime, orderReplyWithTyresAndRepair.TotalSeconds, orderReplyWithTyresAndRepair.TotalSeconds + 1);
     }

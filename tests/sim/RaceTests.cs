@@ -67,9 +67,13 @@ public class RaceTests
                 foreach (var car in racingCars) metresBeyondFinishLine[car.id] = GetMetresBeyondFinishLine(car);
                 race.Race.RunFrame();
                 var finishedCars = racingCars.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
-                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars where metresBeyondFinishLine[ahead.id] > metresBeyondFinishLine[behind.id] && GetMetresBeyondFinishLine(ahead) > GetMetresBeyondFinishLine(behind) select (ahead, behind));
+                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars
+                    where metresBeyondFinishLine[ahead.id] > metresBeyondFinishLine[behind.id]
+                    && GetMetresBeyondFinishLine(ahead) > GetMetresBeyondFinishLine(behind)
+                    select (ahead, behind));
             }
-            foreach (var (carAhead, carBehind) in finishingPairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
+            foreach (var (carAhead, carBehind) in finishingPairs)
+                Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
             closeFinishCount += finishingPairs.Count;
 
             float GetMetresBeyondFinishLine(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);

@@ -79,7 +79,8 @@ public class RaceTraitTests
             return advantage switch
             {
                 "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
-                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.EstimateCrewWorkTime(true, true), "care" => GetConditionAfterPitStop(car.performance.carCondition),
+                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.EstimateCrewWorkTime(true, true),
+                "care" => GetConditionAfterPitStop(car.performance.carCondition),
                 _ => -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
             };
         }

@@ -67,7 +67,9 @@ public class SpecialRaceModeTests
         race.Session.SimulationUpdate();
         Assert.Equal((false, true), (carAhead.behaviourManager.isEliminated, carBehind.behaviourManager.isEliminated));
 
-        static bool IsPassedWithinSimulationStep(RacingVehicle carAhead, RacingVehicle carBehind) => carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60 && GetTrackDistance(carAhead) - GetTrackDistance(carBehind) is > 2 and < 3;
+        static bool IsPassedWithinSimulationStep(RacingVehicle carAhead, RacingVehicle carBehind) =>
+            carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60
+            && GetTrackDistance(carAhead) - GetTrackDistance(carBehind) is > 2 and < 3;
         static float GetTrackDistance(RacingVehicle car) => car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
     }
 

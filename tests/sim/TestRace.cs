@@ -21,7 +21,8 @@ internal sealed class TestRace : IDisposable
         var design = RaceBalancingValues.CreateSimulationConfig(setup);
         if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
         if (lobbyOptions != null) design.matchOptions = Serializer.Serialize(lobbyOptions);
-        var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions { PlayerCount = players, GameMode = (short)(lobbyOptions == null ? GameModes.Championship : GameModes.PlayWithFriends) });
+        var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions { PlayerCount = players,
+            GameMode = (short)(lobbyOptions == null ? GameModes.Championship : GameModes.PlayWithFriends) });
         if (editTeam != null || traits != null)
         {
             var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);

@@ -50,7 +50,8 @@ public static class CarAndLiveryGenerator
     private static int[] GetLiveryDesignIndices(Car car)
     {
         var (carIndex, halfDesignCount) = (Array.IndexOf(Cars, car), LiveryDesigns.Length / 2);
-        return [.. Enumerable.Range(0, halfDesignCount).Select(i => carIndex == 0 ? i : i % 2 == 0 ? (carIndex * 2 + i) % halfDesignCount : halfDesignCount + (carIndex + i) % halfDesignCount)];
+        return [.. Enumerable.Range(0, halfDesignCount).Select(i =>
+            carIndex == 0 ? i : i % 2 == 0 ? (carIndex * 2 + i) % halfDesignCount : halfDesignCount + (carIndex + i) % halfDesignCount)];
     }
 
     /// <summary>Liveries that are sold only in bundles of three.</summary>
@@ -153,7 +154,8 @@ public static class CarAndLiveryGenerator
             {
                 Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
                 GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
-                TournamentTokens = tournamentLiveryIndex < 0 ? 0 : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? TournamentTokenPriceInOneWeekOffer : TournamentTokenPriceInTwoWeekOffer,
+                TournamentTokens = tournamentLiveryIndex < 0 ? 0
+                    : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? TournamentTokenPriceInOneWeekOffer : TournamentTokenPriceInTwoWeekOffer,
                 CostMoney = isBeginnerLivery ? 3 * PriceAndPrizeFormulas.GetTypicalWinPrize(1) : 0, InStore = isBeginnerLivery,
             });
         }
@@ -181,7 +183,8 @@ public static class CarAndLiveryGenerator
     {
         var beginnerLiveryIds = BeginnerLiveries.Select(livery => livery.Id);
         int[] first = [42, 150, .. beginnerLiveryIds, 42, 154, .. beginnerLiveryIds];
-        int[] liveryIdsOfNonBeginnerCars = [.. Enumerable.Range(1, 4).SelectMany(liveryIndex => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[liveryIndex]))];
+        int[] liveryIdsOfNonBeginnerCars = [.. Enumerable.Range(1, 4).SelectMany(liveryIndex =>
+            Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[liveryIndex]))];
         return [.. Enumerable.Range(0, liveryIdsOfNonBeginnerCars.Length / 4).Select(day => new LiveryStoreEntry
         {
             ID = day, Liveries = [first[day * 2 % first.Length], first[(day * 2 + 1) % first.Length], .. liveryIdsOfNonBeginnerCars.Skip(day * 4).Take(4)],

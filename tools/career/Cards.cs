@@ -79,7 +79,8 @@ public static class Cards
         var colour = random.Pick(hair);
         if (head != 1) colour = Math.Min(colour, DarkBrownHair);    // only people with fair skin have fair or red hair
         var beard = isFemale || random.Chance(60) ? 21 : 22 + random.Next(8);
-        return [(byte)(isFemale ? 1 : 0), (byte)head, (byte)(isFemale ? 10 + random.Next(11) : random.Pick(Short)), (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
+        return [(byte)(isFemale ? 1 : 0), (byte)head, (byte)(isFemale ? 10 + random.Next(11) : random.Pick(Short)),
+            (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
             (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!isFemale && random.Chance(15) ? 1 : 0)];
     }
 
@@ -114,7 +115,9 @@ public static class Cards
         for (var i = 0; i < order.Count; i++)
         {
             var (family, rarityIndex) = order[i];
-            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClassOfChampionship(1) : GetSeriesAndClassOfChampionship(Math.Min(2 + (i - 5) / 2, ChampionshipsBeforeEndGame - 1));
+            var place = i < 2 ? StarterItemUnlockRequirement
+                : i < 5 ? GetSeriesAndClassOfChampionship(1)
+                : GetSeriesAndClassOfChampionship(Math.Min(2 + (i - 5) / 2, ChampionshipsBeforeEndGame - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[rarityIndex]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
@@ -130,7 +133,9 @@ public static class Cards
         var commonMaterialAmount = 4 + 2 * level + 2 * family;
         var rareMaterialAmount = 1 + level + 2 * family;
         var legendaryMaterialAmount = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
-        return [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount];
+        return [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount,
+            rareMaterialAmount, rareMaterialAmount, rareMaterialAmount,
+            legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount];
     }
 
     private static List<EngineBalanceData> Engines(TranslationSheetBuilder texts)
@@ -145,10 +150,15 @@ public static class Cards
             Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER26", "ER23"]),
             Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, [7, 11, 1], ["ES22", "ER22", "ER24"]),
             // This card stands for the engine that the player develops himself, and gets its values from that engine.
-            new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeriesId, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
+            new()
+            {
+                ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeriesId, UnlockClass = 9, Name = texts.Name("Own Make"),
+                Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true
+            },
         ];
 
-        EngineBalanceData Engine(int id, string name, string country, int series, int family, int baseTopSpeed, int speedPerLevel, bool isDurable, int[] alternativeModes, string[] traits)
+        EngineBalanceData Engine(int id, string name, string country, int series, int family,
+            int baseTopSpeed, int speedPerLevel, bool isDurable, int[] alternativeModes, string[] traits)
         {
             var full = Costs(level => GetEngineUpgradeMaterialAmounts(level, family));
             var halfCosts = Costs(level => [.. GetEngineUpgradeMaterialAmounts(level, family).Select(amount => (amount + 1) / 2)]);

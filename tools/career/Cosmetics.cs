@@ -70,7 +70,8 @@ public static class Cosmetics
     /// The cosmetics that a player can earn in addition to those that he has from the start.
     /// The first part of the list is won in his career, the rest in season passes and shops.
     /// </summary>
-    public static int[] GetEarnableIds(CosmeticType kind) => [.. Common(kind).Where(id => !ComputerTeamCosmetics[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
+    public static int[] GetEarnableIds(CosmeticType kind) =>
+        [.. Common(kind).Where(id => !ComputerTeamCosmetics[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
 
     private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInSeasonPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
@@ -148,10 +149,15 @@ public static class Cosmetics
     {
         var itemsByRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
         object[] SelectItemsOfRarity(int rarity) =>
-            [.. itemsByRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = ComputerTeamCosmetics.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
+            [.. itemsByRarity[rarity].Select(item => new
+            {
+                ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data,
+                isVisible = ComputerTeamCosmetics.GetValueOrDefault(kind)?.Contains(item.Id) != true
+            })];
         return new
         {
-            commonDataContainer = SelectItemsOfRarity(0), uncommonDataContainer = SelectItemsOfRarity(1), greatDataContainer = SelectItemsOfRarity(2), rareDataContainer = SelectItemsOfRarity(3),
+            commonDataContainer = SelectItemsOfRarity(0), uncommonDataContainer = SelectItemsOfRarity(1),
+            greatDataContainer = SelectItemsOfRarity(2), rareDataContainer = SelectItemsOfRarity(3),
             epicDataContainer = SelectItemsOfRarity(4), legendaryDataContainer = SelectItemsOfRarity(5),
         };
     }

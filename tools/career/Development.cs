@@ -110,7 +110,11 @@ public static class Development
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthPerChampionship, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstChampionshipOfSeries(unlockTierOfEachLevel[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10
+                    ? 0
+                    : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthPerChampionship, 2.2 * level + 1)
+                        * GetLateCareerCostFactor(GetFirstChampionshipOfSeries(unlockTierOfEachLevel[level]), 0.1)),
+                UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTierOfEachLevel[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
@@ -276,7 +280,9 @@ public static class Development
                 {
                     id = 10 * level + column, name = texts.Add(HeadquartersProjectNamesByBonus[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = HeadquartersBonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthPerChampionship, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, ChampionshipsBeforeEndGame), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthPerChampionship, 2 * level)
+                        * GetLateCareerCostFactor(Math.Min(3 * level + 1, ChampionshipsBeforeEndGame), 0.5)),
+                    bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     tweet = (int)(earlierProjectCount == 0 ? TweetForFirstProjectWithBonus[family] : TweetsForLaterProjectsWithBonus[family][earlierProjectCount - 1]),
                     parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };

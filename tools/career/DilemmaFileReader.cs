@@ -50,7 +50,8 @@ public static class DilemmaFileReader
 
     /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
     private static readonly int[] DilemmasWithSocialMediaPostPerAnswer =
-        [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
+        [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1")
+            && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 
     private static DilemmaOutcome Read(string effectsText)
     {

@@ -51,7 +51,8 @@ public static class Ladder
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorTargetMinusQualifyingPlace = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
-    public const int TutorialRulesetId = 1, EarlyCareerReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4, TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyCareerRulesetId = 8;
+    public const int TutorialRulesetId = 1, EarlyCareerReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4,
+        TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyCareerRulesetId = 8;
 
     public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards, TranslationSheetBuilder texts)
     {
@@ -69,7 +70,8 @@ public static class Ladder
         for (var step = 0; step < ChampionshipsBeforeEndGame; step++) Add(Class(step, texts));
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
         asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(0)) });
-        for (var step = 0; step < ChampionshipsBeforeEndGame; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(step)) });
+        for (var step = 0; step < ChampionshipsBeforeEndGame; step++)
+            asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(step)) });
         for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetWinPrizeInRankGroup(group)) });
         return asset;
 
@@ -88,7 +90,8 @@ public static class Ladder
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
-        CreateTutorialRuleset(), CreateRuleset(EarlyCareerReverseGridRulesetId, false, true), CreateRuleset(ThreeCompoundsRulesetId, true, false), CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
+        CreateTutorialRuleset(), CreateRuleset(EarlyCareerReverseGridRulesetId, false, true),
+        CreateRuleset(ThreeCompoundsRulesetId, true, false), CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
         CreateRuleset(TournamentRulesetId, true, false), Elimination(), CreateElectricRuleset(), CreateRuleset(EarlyCareerRulesetId, false, false),
     ];
 
@@ -163,7 +166,9 @@ public static class Ladder
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
             var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
-            data.Ruleset = series < 2 ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
+            data.Ruleset = series < 2
+                ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId
+                : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
             if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
@@ -233,7 +238,8 @@ public static class Ladder
     private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoSignificantDigits(winnerPrize * share))];
 
     private static List<int> GetExhibitionPrizesByPlace(int series) =>
-        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetTypicalWinPrize(series) * (place < ExhibitionPrizeFactorsByPlace.Length ? ExhibitionPrizeFactorsByPlace[place] : 0.1)))];
+        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetTypicalWinPrize(series)
+            * (place < ExhibitionPrizeFactorsByPlace.Length ? ExhibitionPrizeFactorsByPlace[place] : 0.1)))];
 
     private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {
@@ -263,7 +269,8 @@ public static class Ladder
             CreateTable(GameEnums.PointsDistribution.Top15, pointsForAllPlaces[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAllPlaces),
             CreateTable(GameEnums.PointsDistribution.RankPoints, bronzeGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, copperGroupPointsByPlace),
             CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silverGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsGold, goldGroupPointsByPlace),
-            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterGroupPointsByPlace),
         ];
 
         static PointsDistribution CreateTable(GameEnums.PointsDistribution type, int[] points) => new()

@@ -26,7 +26,8 @@ public static class PriceAndPrizeFormulas
     public static int GetTypicalWinPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
-    public static double GetWinPrizeAtDriverRating(int rating) => 100 * Math.Pow(PrizeGrowthPerChampionship, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, ChampionshipsBeforeEndGame, 2)));
+    public static double GetWinPrizeAtDriverRating(int rating) =>
+        100 * Math.Pow(PrizeGrowthPerChampionship, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, ChampionshipsBeforeEndGame, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for drivers and car parts

@@ -144,7 +144,8 @@ public static class Rewards
 
         // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
-            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetTypicalWinPrize(series)))))];
+            [.. Enumerable.Range(0, 7).Reverse()
+                .Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetTypicalWinPrize(series)))))];
 
         static SeasonPassReward RequireSeries(int series, SeasonPassReward reward)
         {
@@ -244,7 +245,10 @@ public static class Rewards
             return new()
             {
                 ID = treeId, Perf = 244, Rel = 72, FE = 60, MaxModes = initialEngineModeIds.Length, Modes = initialEngineModeIds,
-                Cols = [.. speed.Select((_, k) => new CustomEngineTechTree.UpgradeSlot[] { new() { ID = first + 2 * k, SlotId = 0 }, new() { ID = first + 2 * k + 1, SlotId = 1 } })],
+                Cols = [.. speed.Select((_, k) => new CustomEngineTechTree.UpgradeSlot[]
+                {
+                    new() { ID = first + 2 * k, SlotId = 0 }, new() { ID = first + 2 * k + 1, SlotId = 1 }
+                })],
             };
         }
 
@@ -255,7 +259,12 @@ public static class Rewards
             var node = new CustomEngineBonus
             {
                 ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetRaceWinPrizeInChampionship(ChampionshipsBeforeEndGame)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
-                DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
+                DevItems =
+                [
+                    commonMaterialAmount, commonMaterialAmount, commonMaterialAmount,
+                    rareMaterialAmount, rareMaterialAmount, rareMaterialAmount,
+                    legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount
+                ],
             };
             effect(node);
             return node;

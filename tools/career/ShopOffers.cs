@@ -11,7 +11,11 @@ public static class ShopOffers
         var items = new List<ShopItem>();
         // The packs that a player is offered depend on his series. Each entry has the first and the last series
         // of a range, and the prize for a win there. The packs contain multiples of this prize.
-        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetRaceWinPrizeInChampionship(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
+        (int From, int To, int Money)[] seriesRanges =
+        [
+            (0, 1, GetRaceWinPrizeInChampionship(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)),
+            (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))
+        ];
         string[] sizeNames = ["small", "medium", "large"];
         foreach (var (from, to, moneyPerRaceWin) in seriesRanges)
             for (var size = 0; size < 3; size++)
@@ -68,7 +72,8 @@ public static class ShopOffers
     public static List<ShopItem> CreateEventShop(TranslationSheetBuilder texts)
     {
         var items = new List<ShopItem>();
-        foreach (var livery in CarAndLiveryGenerator.EventLiveries.Where(livery => livery.Id is 231 or 233)) Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name), isSoldOnce: true);
+        foreach (var livery in CarAndLiveryGenerator.EventLiveries.Where(livery => livery.Id is 231 or 233))
+            Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name), isSoldOnce: true);
         Add("event_tokens", 50, new() { PT = 5 }, texts.Add(GetPackName("Tokens", 0)));
         Add("event_parts", 40, Common(18), texts.Add("Crate of spares|Caisse de pièces|Cassa di ricambi|Kiste Ersatzteile|Caja de repuestos|Caixa de peças|Ящик запчастей"));
         Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("Rare finds|Trouvailles rares|Rarità|Seltene Funde|Hallazgos raros|Achados raros|Редкие находки"));
@@ -76,7 +81,8 @@ public static class ShopOffers
 
         void Add(string id, int price, StoreBundle contents, string name, bool isSoldOnce = false) => items.Add(new()
         {
-            ItemId = id, ItemClass = "BC", Prices = new() { ["EC"] = price }, Details = new() { C = 'B', B = contents, SS = GameEnums.StoreSections.Event, P = name, NC = isSoldOnce },
+            ItemId = id, ItemClass = "BC", Prices = new() { ["EC"] = price },
+            Details = new() { C = 'B', B = contents, SS = GameEnums.StoreSections.Event, P = name, NC = isSoldOnce },
         });
     }
 

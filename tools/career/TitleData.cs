@@ -53,7 +53,11 @@ public static class TitleData
             ["EventData"] = new EventData(),
             ["TutorialData"] = Tutorial(),
             ["TutorialSimTeams"] = CreateTutorialTeams(cards),
-            ["FormulaETutorial"] = new { Order = new[] { "0" }, Data = new Dictionary<string, object> { ["0"] = new { P = "Hugo Marchetti", N = "Vireo Works", I = "Principal_0" } } },
+            ["FormulaETutorial"] = new
+            {
+                Order = new[] { "0" },
+                Data = new Dictionary<string, object> { ["0"] = new { P = "Hugo Marchetti", N = "Vireo Works", I = "Principal_0" } }
+            },
             ["FormulaETutorialIndex"] = 0,
             ["GroupsServerData"] = new PWFCodeResolverData(),
             ["ServerMaintenanceData"] = new { maintenance = false },
@@ -83,9 +87,15 @@ public static class TitleData
     public static IEnumerable<string> GetUnlockedFeatures(int series) =>
         from feature in new[]
         {
-            ("Staff", BalancingValuesByName["StaffUnlockTier"]), ("Strategies", BalancingValuesByName["StrategiesUnlockTier"]), ("ExhibitionRace", BalancingValuesByName["ExhibitionUnlockTier"]),
-            ("Sponsors", BalancingValuesByName["SponsorsUnlockTier"]), ("Gearbox", BalancingValueListsByName["PartDevUnlock"][1]), ("Suspension", BalancingValueListsByName["PartDevUnlock"][2]),
-            ("EngineUpgrade", BalancingValuesByName["EngineDevUnlockRank"]), ("Tournament", BalancingValuesByName["TournamentUnlockTier"]), ("OwnEngine", PriceAndPrizeFormulas.EndGameSeriesId),
+            ("Staff", BalancingValuesByName["StaffUnlockTier"]),
+            ("Strategies", BalancingValuesByName["StrategiesUnlockTier"]),
+            ("ExhibitionRace", BalancingValuesByName["ExhibitionUnlockTier"]),
+            ("Sponsors", BalancingValuesByName["SponsorsUnlockTier"]),
+            ("Gearbox", BalancingValueListsByName["PartDevUnlock"][1]),
+            ("Suspension", BalancingValueListsByName["PartDevUnlock"][2]),
+            ("EngineUpgrade", BalancingValuesByName["EngineDevUnlockRank"]),
+            ("Tournament", BalancingValuesByName["TournamentUnlockTier"]),
+            ("OwnEngine", PriceAndPrizeFormulas.EndGameSeriesId),
         }
         where feature.Item2 == series
         select feature.Item1;

@@ -99,7 +99,8 @@ public sealed class TraitGenerator
         Trait(22, 60, new() { ["XPRATE"] = 50 }, "Intensive training|Entraînement intensif|Allenamento intensivo|Intensives Training|Entrenamiento intensivo|Treino intensivo|Усиленные тренировки", ExperienceText);
         Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée promo|Tour promozionale|Werbetour|Gira promocional|Turnê de marketing|Рекламный тур", PrizeMoney);
         Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils techniques|Consigli dell'ingegnere|Technisches Feedback|Consejos técnicos|Dicas técnicas|Советы инженера", ExtraMaterial);
-        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Motivation à bloc|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация",
+        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 },
+            "Motivated|Motivation à bloc|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация",
             "All skills +{0}|Toutes les qualités +{0}|Tutte le doti +{0}|Alle Fähigkeiten +{0}|Todas las aptitudes +{0}|Todas as habilidades +{0}|Все навыки +{0}");
         Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em boa fase|В форме",
             "Race pace and qualifying +{0}|Rythme et qualification +{0}|Passo gara e qualifica +{0}|Renntempo und Qualifying +{0}|Ritmo y clasificación +{0}|Ritmo e classificação +{0}|Темп и квалификация +{0}");
@@ -204,7 +205,8 @@ public sealed class TraitGenerator
         }
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
-            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.GetEngineUpgradeMaterialAmounts(4, 2));
+            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery",
+            null, Cards.GetEngineUpgradeMaterialAmounts(4, 2));
         // The first engine that is built for speed has a weak spot until the player repairs it.
         StatsTrait(texts, "ES3", new() { ["REL"] = -5 }, "Runs hot|Chauffe trop|Si surriscalda|Läuft heiß|Se recalienta|Esquenta demais|Перегревается",
             "Reliability {0:+0;−0}|Fiabilité {0:+0;−0}|Affidabilità {0:+0;−0}|Zuverlässigkeit {0:+0;−0}|Fiabilidad {0:+0;−0}|Confiabilidade {0:+0;−0}|Надёжность {0:+0;−0}", "temperature",

@@ -49,7 +49,8 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
 
     /// <summary>Finds the key of a text by the text's name. Searches all text sheets that are already stored.</summary>
     public static string FindTextKeyByConstantName(string name) =>
-        Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
+        Directory.EnumerateFiles(ContentFolder.Path("texts"))
+            .SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
 
     /// <summary>
     /// Returns the given files with the final text keys in place of the

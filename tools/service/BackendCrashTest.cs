@@ -22,7 +22,8 @@ public static class BackendCrashTest
     {
         var careerFolder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
         CreateRichPlayers(careerFolder, postgres, out var deviceIds);
-        var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new BackendServiceProcess(careerFolder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
+        var services = Enumerable.Range(0, postgres == null ? 1 : 3)
+            .Select(_ => new BackendServiceProcess(careerFolder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
         var clients = Array.ConvertAll(services, host => new BackendServiceClient(host.Address));
         var (isTestOver, faults, actionCount) = (false, new List<string>(), 0);
         var content = new GameContent();

@@ -76,7 +76,8 @@ public sealed class BackendServiceProcess : IDisposable
             });
             using var service = new BackendService(server, new ServiceOptions
             {
-                Port = port, MaxNewAccountsPerMinute = int.MaxValue, MaxNewAccountsPerDay = int.MaxValue, MaxCallsPerSecondPerAddress = int.MaxValue, MaxCallsPerSecondPerPlayer = int.MaxValue,
+                Port = port, MaxNewAccountsPerMinute = int.MaxValue, MaxNewAccountsPerDay = int.MaxValue,
+                MaxCallsPerSecondPerAddress = int.MaxValue, MaxCallsPerSecondPerPlayer = int.MaxValue,
             });
             Console.WriteLine(service.Address);
             var real = new GameClock();

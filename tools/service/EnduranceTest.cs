@@ -133,7 +133,8 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey)) ReportFault(player, "lost his race with the database");
+            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
+                ReportFault(player, "lost his race with the database");
         }
     }
 
@@ -162,7 +163,11 @@ public sealed class EnduranceTest : IDisposable
     private void Start(IPAddress? address)
     {
         if (_careerFolder == "") _careerFolder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
-        _backend = new(new(_careerFolder) { Clock = _clock, Log = ReportUnexpectedErrors, OpenStorage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock) });
+        _backend = new(new(_careerFolder)
+        {
+            Clock = _clock, Log = ReportUnexpectedErrors,
+            OpenStorage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock)
+        });
         _matchServer = new(new(address ?? LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
         {
             HasManualClock = true, LapCount = 3, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = ReportUnexpectedErrors,
@@ -205,7 +210,8 @@ public sealed class EnduranceTest : IDisposable
     {
         for (var frame = 0; frame % 30 > 0 || !condition(); frame++)
         {
-            if (frame * FrameSeconds > MaxRaceSeconds) throw new TimeoutException($"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.MatchClient?.CurrentStage))}");
+            if (frame * FrameSeconds > MaxRaceSeconds)
+                throw new TimeoutException($"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.MatchClient?.CurrentStage))}");
             Step();
         }
     }
@@ -233,7 +239,8 @@ public sealed class EnduranceTest : IDisposable
         }
     }
 
-    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, ServerRequestBuilder.FromCall(server => function(server)).ToRequest()).GetResultOrThrow());
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) =>
+        Json.Read<T>(SendRequest(player, ServerRequestBuilder.FromCall(server => function(server)).ToRequest()).GetResultOrThrow());
     private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, ServerRequestBuilder.FromCall(function).ToRequest()).GetResultOrThrow();
 
     public void Dispose()

@@ -11,7 +11,9 @@ public static class ReplyExtensions
 {
     /// <summary>Returns the result of a server function. Throws an exception if the function refused.</summary>
     public static string GetResultOrThrow(this FunctionReply reply) =>
-        reply.FunctionResult is { } result && reply.GetRefusalReason() is not { } ? result : throw new CallRefusedException(reply.FunctionName, reply.GetRefusalReason() ?? reply.Error?.StackTrace);
+        reply.FunctionResult is { } result && reply.GetRefusalReason() is not { }
+            ? result
+            : throw new CallRefusedException(reply.FunctionName, reply.GetRefusalReason() ?? reply.Error?.StackTrace);
 }
 
 /// <summary>

@@ -41,7 +41,12 @@ public sealed class HostileClient : IDisposable
             if (client is not { CurrentStage: not (MatchServerClient.Stage.Home or MatchServerClient.Stage.Failed) })
             {
                 client?.Dispose();
-                client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnDatagramSent = bytes => SamplePacketForReplay(random, bytes) } : null;
+                client = _payForRace() is { } who
+                    ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress)
+                    {
+                        OnDatagramSent = bytes => SamplePacketForReplay(random, bytes)
+                    }
+                    : null;
             }
             client?.Update(_server.Now);
             if (client?.CurrentStage == MatchServerClient.Stage.Racing) SendOrdersForOtherCars(client, random);
@@ -82,8 +87,15 @@ public sealed class HostileClient : IDisposable
     private void SendOrdersForOtherCars(MatchServerClient client, Random random)
     {
         var now = _server.Now;
-        client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)random.Next(-3, 25), changeTyre = true, tyreOption = (short)random.Next(-1, 20), targetFuel = float.NaN });
-        client.SendMessage(now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)random.Next(20), engineMode = (short)random.Next(-5, 50) });
+        client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle
+        {
+            orderID = 1, vehicleID = (short)random.Next(-3, 25),
+            changeTyre = true, tyreOption = (short)random.Next(-1, 20), targetFuel = float.NaN
+        });
+        client.SendMessage(now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy
+        {
+            orderID = 2, vehicleID = (short)random.Next(20), engineMode = (short)random.Next(-5, 50)
+        });
         client.SendMessage(now, random.Next(4) switch
         {
             0 => MessageType.WRAPPER_command_Shutdown,

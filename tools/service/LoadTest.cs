@@ -96,7 +96,10 @@ public sealed class LoadTest : IDisposable
         _backend = new(new(careerFolder) { Log = ReportFault });
         _players = [.. Enumerable.Range(0, options.PlayerCount).Select(number => new Player(number))];
         foreach (var player in _players) RegisterPlayer(player);
-        _server = new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _backend.Clock) { LapCount = options.LapCount, StageDurations = options.PhaseDurations, Log = Log });
+        _server = new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _backend.Clock)
+        {
+            LapCount = options.LapCount, StageDurations = options.PhaseDurations, Log = Log
+        });
         if (!options.HasAttacker) return;
         var serverAttacker = new Player(options.PlayerCount);
         RegisterPlayer(serverAttacker);
@@ -131,7 +134,8 @@ public sealed class LoadTest : IDisposable
 
     private Report MeasureLoad(Action<string>? reportProgress)
     {
-        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerWarmUpPlayer / WarmUpPlayerBatchSize * WarmUpPlayerBatchSize)], laterPlayers = _players[earlyPlayers.Length..];
+        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerWarmUpPlayer / WarmUpPlayerBatchSize * WarmUpPlayerBatchSize)],
+            laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
         Thread[] threads = [.. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => SimulatePlayersOfThread(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
@@ -171,9 +175,13 @@ public sealed class LoadTest : IDisposable
         _loginMilliseconds.Sort();
         return new(_players.Sum(player => player.Races), _failedRaceAttemptCount, [.. _faults.Distinct().Take(20)])
         {
-            ProcessorCoresPerMatch = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorSecondsAtEnd - processorSecondsAtStart) / seconds / ((double)matchCountSum / measurementCount),
-            BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
-            LongestDatagramLength = _longestDatagramLength, ShareOfLateFrames = GetLateFrameShare(load, loadAtEnd), ShareOfLateFramesDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
+            ProcessorCoresPerMatch = measurementCount == 0 || matchCountSum == 0
+                ? 0
+                : (processorSecondsAtEnd - processorSecondsAtStart) / seconds / ((double)matchCountSum / measurementCount),
+            BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length,
+            PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
+            LongestDatagramLength = _longestDatagramLength, ShareOfLateFrames = GetLateFrameShare(load, loadAtEnd),
+            ShareOfLateFramesDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
             MaxSecondsFromConnectionToGrid = _secondsFromConnectionToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
         };
@@ -181,10 +189,12 @@ public sealed class LoadTest : IDisposable
 
     private static bool AreAllRacing(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.PreviousStage == MatchServerClient.Stage.Racing);
 
-    private static double GetLateFrameShare((long Frames, long Late, double) from, (long Frames, long Late, double) to) => (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
+    private static double GetLateFrameShare((long Frames, long Late, double) from, (long Frames, long Late, double) to) =>
+        (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
 
     private (long Bytes, long Packets) GetTraffic() =>
-        (_players.Sum(player => player.ReceivedBytes + (player.MatchClient?.ReceivedBytes ?? 0)), _players.Sum(player => player.ReceivedPacketCount + (player.MatchClient?.ReceivedPacketCount ?? 0)));
+        (_players.Sum(player => player.ReceivedBytes + (player.MatchClient?.ReceivedBytes ?? 0)),
+            _players.Sum(player => player.ReceivedPacketCount + (player.MatchClient?.ReceivedPacketCount ?? 0)));
 
     private void VerifyStoredRaceCount(Player player)
     {
@@ -235,7 +245,8 @@ public sealed class LoadTest : IDisposable
             var now = _server.Now;
             // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
-                if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: MatchServerClient.Stage.Connecting or MatchServerClient.Stage.LoggingIn }) UpdatePlayer(player, now);
+                if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: MatchServerClient.Stage.Connecting or MatchServerClient.Stage.LoggingIn })
+                    UpdatePlayer(player, now);
             neverSetEvent.Wait(2);
         }
     }
@@ -252,10 +263,12 @@ public sealed class LoadTest : IDisposable
         client.Update(now);
         if (client.CurrentStage != player.PreviousStage) Log(player, client, now);
         if (client.CurrentStage == MatchServerClient.Stage.InFriendsRoom && now >= player.NextActionTime) UpdatePlayerInRoom(player, client, now);
-        if (client is { CurrentStage: MatchServerClient.Stage.Racing, LatestState: { } latestState } && !player.HasStopped && latestState.carStates[2 * client.Team] is { currentLap: > 0 })
+        if (client is { CurrentStage: MatchServerClient.Stage.Racing, LatestState: { } latestState }
+            && !player.HasStopped && latestState.carStates[2 * client.Team] is { currentLap: > 0 })
         {
             player.HasStopped = true;
-            client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)(2 * client.Team), changeTyre = true, tyreOption = 2 });
+            client.SendMessage(now, MessageType.MATCH_order_PitVehicle,
+                new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)(2 * client.Team), changeTyre = true, tyreOption = 2 });
         }
     }
 
@@ -301,7 +314,8 @@ public sealed class LoadTest : IDisposable
         lock (_loginMilliseconds)
         {
             if (client.CurrentStage == MatchServerClient.Stage.LoggingIn) player.LoginStartTime = _server.Now;
-            else if (client.CurrentStage is MatchServerClient.Stage.JoiningQueue or MatchServerClient.Stage.InFriendsRoom) _loginMilliseconds.Add((_server.Now - player.LoginStartTime) * 1000);
+            else if (client.CurrentStage is MatchServerClient.Stage.JoiningQueue or MatchServerClient.Stage.InFriendsRoom)
+                _loginMilliseconds.Add((_server.Now - player.LoginStartTime) * 1000);
             else if (client.CurrentStage == MatchServerClient.Stage.Setup) _secondsFromConnectionToGrid.Add(now - player.ConnectionStartTime);
             _longestDatagramLength = Math.Max(_longestDatagramLength, client.LongestReceivedDatagramLength);
         }

@@ -9,5 +9,6 @@ namespace ServiceTool;
 /// </summary>
 public static class LoopbackAddressChooser
 {
-    public static IPAddress ChooseRandom() => new([127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255), (byte)RandomNumberGenerator.GetInt32(1, 255)]);
+    public static IPAddress ChooseRandom() =>
+        new([127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255), (byte)RandomNumberGenerator.GetInt32(1, 255)]);
 }

@@ -36,7 +36,8 @@ public sealed class MatchServerClient : IDisposable
     private int _notInMatchReplyCount;
     private bool _isAwaitingPong;
 
-    public MatchServerClient(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
+    public MatchServerClient(IPAddress server, string certificate, string player, string ticket,
+        GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
     {
         (_serverAddress, _playerId, _loginTicket, _mode, _simulatedNetworkFaults, _random) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
         _serverPublicKey = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
@@ -106,7 +107,9 @@ public sealed class MatchServerClient : IDisposable
     private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, shouldWrapInNetworkMessage: false);
 
     private void Ping(double now, MessageType type, object body) =>
-        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) }, shouldWrapInNetworkMessage: false);
+        SendMessage(now, MessageType.PING_Extended,
+            new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) },
+            shouldWrapInNetworkMessage: false);
 
     private short GetNextPingId()
     {
@@ -133,7 +136,8 @@ public sealed class MatchServerClient : IDisposable
     private void QueueDatagram(double now, byte[] bytes, bool isOutgoing)
     {
         for (var copyCount = _random.NextDouble() < _simulatedNetworkFaults.DuplicateShare ? 2 : 1; copyCount > 0; copyCount--)
-            if (_random.NextDouble() >= _simulatedNetworkFaults.LossShare) _datagramsOnTheWay.Add((now + _simulatedNetworkFaults.DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), bytes, isOutgoing));
+            if (_random.NextDouble() >= _simulatedNetworkFaults.LossShare)
+                _datagramsOnTheWay.Add((now + _simulatedNetworkFaults.DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), bytes, isOutgoing));
     }
 
     private void ReceiveDatagrams(double now)
@@ -149,7 +153,8 @@ public sealed class MatchServerClient : IDisposable
             {
                 break;    // the server can't be reached
             }
-            (ReceivedBytes, ReceivedPacketCount, LongestReceivedDatagramLength) = (ReceivedBytes + length, ReceivedPacketCount + 1, Math.Max(LongestReceivedDatagramLength, length));
+            (ReceivedBytes, ReceivedPacketCount, LongestReceivedDatagramLength) =
+                (ReceivedBytes + length, ReceivedPacketCount + 1, Math.Max(LongestReceivedDatagramLength, length));
             QueueDatagram(now, _buffer[..length], false);
         }
         foreach (var (deliveryTime, bytes, isOutgoing) in _datagramsOnTheWay.ToArray())
@@ -194,7 +199,8 @@ public sealed class MatchServerClient : IDisposable
             case MessageType.SERVICE_response_status when CurrentStage == Stage.Connecting: EnterStage(Stage.LoggingIn); break;
             case MessageType.AUTH_response_Success when CurrentStage == Stage.LoggingIn:
                 var loginReply = packet.ReadBody<RSPAuthRequestSuccess>();
-                if (!_serverPublicKey.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
+                if (!_serverPublicKey.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1))
+                    throw new InvalidDataException("That is not the server.");
                 _loginSessionId = loginReply.playerSessionID;
                 EnterStage(_mode == GameModes.PlayWithFriends ? Stage.InFriendsRoom : Stage.JoiningQueue);
                 break;

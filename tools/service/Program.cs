@@ -27,12 +27,14 @@ switch (args)
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["siege", var minutes, .. var options]:
-        var attackReport = await ServiceAttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText] ? double.Parse(pauseMillisecondsText) : 0));
+        var attackReport = await ServiceAttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64,
+            TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText] ? double.Parse(pauseMillisecondsText) : 0));
         Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianResponseMilliseconds:0.0} ms, 99th percentile {attackReport.Percentile99ResponseMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
     // Refuses misspelt options. Otherwise, a misspelt "--loss" would be ignored, and the test would run with a good connection.
-    case ["matches", .. var options] when Array.TrueForAll(options, option => !option.StartsWith("--") || option is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
+    case ["matches", .. var options] when Array.TrueForAll(options, option => !option.StartsWith("--")
+        || option is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
         return RunLoadTest(options);
     default:
         Console.WriteLine("""
@@ -57,7 +59,8 @@ static int RunLoadTest(string[] arguments)
     Console.WriteLine($"{arguments[0]} players in races against each other:");
     var report = LoadTest.Run(new(int.Parse(arguments[0]), TimeSpan.FromSeconds(arguments.Length > 1 && double.TryParse(arguments[1], out var seconds) ? seconds : 120))
     {
-        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = arguments.Contains("--enemy"), ShouldRaceInFriendsRooms = arguments.Contains("--rooms"),
+        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100),
+        HasAttacker = arguments.Contains("--enemy"), ShouldRaceInFriendsRooms = arguments.Contains("--rooms"),
         LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null, PhaseDurations = arguments.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);

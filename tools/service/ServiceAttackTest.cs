@@ -75,14 +75,20 @@ public sealed class ServiceAttackTest : IDisposable
             _server.MakeRich(player.PlayerId);
         }
         _stopwatch.Start();
-        Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ImpersonateHonestPlayer, SendIncompleteRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
+        Func<Dice, Task>[] attackMethods =
+        [
+            SendManyRequests, SendForgedRequests, RepeatRequest, ImpersonateHonestPlayer,
+            SendIncompleteRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer
+        ];
         var attackTasks = attackMethods.Select((attackMethod, i) => Task.Run(() => Attack(attackMethod, new("siege", seed, i)))).ToList();
         await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => PlayRaces(player))));
         await Task.WhenAll(attackTasks);
         if (!_server.Storage.IsAvailable()) ReportFault("The storage doesn't answer.");
         lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
         _averageCallMillisecondsByRace.Sort();
-        return new(_attackCount, _averageCallMillisecondsByRace.Count, _honestPlayers.Sum(player => player.RepeatedCallCount), _averageCallMillisecondsByRace[_averageCallMillisecondsByRace.Count / 2], _averageCallMillisecondsByRace[(int)(_averageCallMillisecondsByRace.Count * 0.99)], _faults);
+        return new(_attackCount, _averageCallMillisecondsByRace.Count, _honestPlayers.Sum(player => player.RepeatedCallCount),
+            _averageCallMillisecondsByRace[_averageCallMillisecondsByRace.Count / 2],
+            _averageCallMillisecondsByRace[(int)(_averageCallMillisecondsByRace.Count * 0.99)], _faults);
     }
 
     private async Task Attack(Func<Dice, Task> attackMethod, Dice random)
@@ -112,7 +118,8 @@ public sealed class ServiceAttackTest : IDisposable
             var race = await player.Race(19, 20);
             lock (_averageCallMillisecondsByRace) _averageCallMillisecondsByRace.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
             var currentInventory = await player.SendRequest(new GetInventoryRequest());
-            if (race.RewardsResult.Rewards!.MN != currentInventory.VirtualCurrency["MN"]) ReportFault($"The purse holds {currentInventory.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
+            if (race.RewardsResult.Rewards!.MN != currentInventory.VirtualCurrency["MN"])
+                ReportFault($"The purse holds {currentInventory.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (previousInventory.Inventory.Count > currentInventory.Inventory.Count) ReportFault("Cards are gone.");
             // Waits for half a second, because real players don't race more often. The service must answer
             // all calls of such a player, whatever other requests come from the same IP address.
@@ -135,10 +142,15 @@ public sealed class ServiceAttackTest : IDisposable
         var ticket = (await _hostileClient.Send(new LoginRequest("the-forger"), null)).LoginTicket;
         var previousInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         foreach (var price in new[] { 0, 1, -1000, int.MinValue })
-            await _hostileClient.Send(new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])), ticket);
-        await _hostileClient.Send(ServerRequestBuilder.FromCall(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(HeadlessPlayer.Result("x", 1, 2)) })).ToRequest(), ticket);
+            await _hostileClient.Send(
+                new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])),
+                ticket);
+        await _hostileClient.Send(ServerRequestBuilder.FromCall(server =>
+            server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(HeadlessPlayer.Result("x", 1, 2)) })).ToRequest(), ticket);
         var currentInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
-        if (previousInventory != null && currentInventory != null && currentInventory.VirtualCurrency["MN"] + currentInventory.VirtualCurrency["PT"] > previousInventory.VirtualCurrency["MN"] + previousInventory.VirtualCurrency["PT"])
+        if (previousInventory != null && currentInventory != null
+            && currentInventory.VirtualCurrency["MN"] + currentInventory.VirtualCurrency["PT"]
+                > previousInventory.VirtualCurrency["MN"] + previousInventory.VirtualCurrency["PT"])
             ReportFault("A forged request paid.");
     }
 
@@ -149,7 +161,9 @@ public sealed class ServiceAttackTest : IDisposable
         var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
         // Counts only replies that paid out the reward, because only a second payment is a fault.
         // The service may refuse some of the repeated calls.
-        if (results.Select(result => result.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
+        if (results.Select(result => result.Reply?.FunctionResult).OfType<string>().Distinct()
+            .Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1)
+            ReportFault("A replayed call was paid twice.");
     }
 
     private async Task ImpersonateHonestPlayer(Dice random)
@@ -158,7 +172,8 @@ public sealed class ServiceAttackTest : IDisposable
         var data = (await _hostileClient.Send(new GetReadOnlyDataRequest(null, _honestPlayers[0].PlayerId), ticket)).Reply?.Data;
         if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) ReportFault("A stranger reads what isn't his.");
         if ((await _hostileClient.Send(new GetPlayerProfileRequest(_honestPlayers[0].PlayerId), ticket)).Reply?.ContactEmail != null) ReportFault("A stranger reads the address.");
-        await _hostileClient.Send(ServerRequestBuilder.FromCall(server => server.ResetProgress()).ToRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
+        await _hostileClient.Send(ServerRequestBuilder.FromCall(server => server.ResetProgress()).ToRequest()
+            with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
         if ((await _hostileClient.Send(new GetInventoryRequest(), _honestPlayers[0].PlayerId)).Reply != null) ReportFault("An id passes for a ticket.");
     }
 

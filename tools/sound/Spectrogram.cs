@@ -51,7 +51,8 @@ internal static class Spectrogram
         }
         Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
             + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilenceSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceEndSample / (float)SoundClip.SampleRate:0.0} s)");
-        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
+        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: "
+            + string.Join(' ', LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
     }
 
     /// <summary>The average difference between neighbouring samples, over the next 30 samples of one channel.</summary>
@@ -82,7 +83,8 @@ internal static class Spectrogram
                     windowSamples[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / FourierWindowLength));
                 }
                 ApplyFourierTransform(windowSamples);
-                for (var i = 0; i < powerSpectrum.Length; i++) powerSpectrum[i] += (windowSamples[i].Real * windowSamples[i].Real + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
+                for (var i = 0; i < powerSpectrum.Length; i++)
+                    powerSpectrum[i] += (windowSamples[i].Real * windowSamples[i].Real + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
             }
             for (var y = 0; y < Height; y++)
             {
@@ -115,7 +117,9 @@ internal static class Spectrogram
         {
             var windowMiddleFrameIndex = (long)(samples.Length / 2) * x / Width;
             var halfWindowLength = Math.Max(SoundClip.SampleRate / 5, samples.Length / 4 / Width * 3);
-            var part = samples.AsSpan((int)Math.Max(0, windowMiddleFrameIndex - halfWindowLength) * 2, (int)(Math.Min(samples.Length / 2, windowMiddleFrameIndex + halfWindowLength) - Math.Max(0, windowMiddleFrameIndex - halfWindowLength)) * 2).ToArray();
+            var part = samples.AsSpan((int)Math.Max(0, windowMiddleFrameIndex - halfWindowLength) * 2,
+                (int)(Math.Min(samples.Length / 2, windowMiddleFrameIndex + halfWindowLength)
+                    - Math.Max(0, windowMiddleFrameIndex - halfWindowLength)) * 2).ToArray();
             var point = new SKPoint(x, Y(LoudnessMeterAndLimiter.GetAverageLoudness(part)));
             if (previousPoint is { } last) canvas.DrawLine(last, point, loudnessPaint);
             previousPoint = point;

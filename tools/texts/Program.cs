@@ -9,7 +9,8 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.SocialPostTriggerAndAuthor.Count > 0)
+        GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows
+            .Where(row => row.SocialPostTriggerAndAuthor.Count > 0)
             .Select(row => $"{row.Id},{string.Join(',', row.SocialPostTriggerAndAuthor.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
             .Prepend($"ID,{string.Join(',', TextSheets.SocialPostColumns)}"))));
     }),

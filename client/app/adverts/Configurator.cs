@@ -56,7 +56,8 @@ public static class Configurator
     /// <returns>Whether the provider of adverts is ready or being set up.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? segmentParameters)
     {
-        if (State.DataProtectionRules is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
+        if (State.DataProtectionRules is { } previousPolicy && !previousPolicy.IsSamePolicy(policy))
+            Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
         State.DataProtectionRules = policy;
         return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, segmentParameters);
     }

@@ -37,7 +37,8 @@ public static class EventReport
     public static void Dismiss(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network == UnknownNetwork && State.AdNetworksByRunningRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork)) network = $"{lastKnownNetwork} (Assumed)";
+        if (network == UnknownNetwork && State.AdNetworksByRunningRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork))
+            network = $"{lastKnownNetwork} (Assumed)";
         Report(placement, "dismiss", network: network);
         ResetRequestIdForPlacement(placement);
     }

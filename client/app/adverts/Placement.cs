@@ -153,6 +153,7 @@ public static class PlacementListenerAux
         public void OnInterstitialShown(Placement placement, string provider, bool success) => to.OnRewardedVideoShown(placement, provider, success);
         public void OnInterstitialDismissed(Placement placement, string provider) => to.OnRewardedVideoDismissed(placement, provider);
         public void OnInterstitialClicked(Placement placement, string provider) => to.OnRewardedVideoClicked(placement, provider);
-        public void OnInterstitialImpressionRegistered(Placement placement, string provider, ImpressionData data) => to.OnRewardedVideoImpressionRegistered(placement, provider, data);
+        public void OnInterstitialImpressionRegistered(Placement placement, string provider, ImpressionData data) =>
+            to.OnRewardedVideoImpressionRegistered(placement, provider, data);
     }
 }

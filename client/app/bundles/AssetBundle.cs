@@ -202,7 +202,8 @@ public static class BundleCache
     private static readonly TimeSpan MaxTimeWithoutData = TimeSpan.FromSeconds(20);
 
     /// <summary>Whether the next try may succeed, because the connection broke or the service was too busy.</summary>
-    public static bool IsTransient(Exception? error) => error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
+    public static bool IsTransient(Exception? error) =>
+        error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
         or HttpIOException or IOException { InnerException: SocketException };
 
     private static async Task<Stream> Open(HttpClient? httpClient, Uri url, DownloadProgress progress, CancellationToken cancel)

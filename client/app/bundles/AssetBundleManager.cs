@@ -52,7 +52,8 @@ public sealed class AssetBundleManager : IDisposable
     public State state => mState;
 
     /// <summary>The names of the bundles that are still being loaded.</summary>
-    public string PendingBundleNames => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
+    public string PendingBundleNames => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch)
+        .Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
     /// <summary>Opens all bundles directly from the source folder, for tests and tools that run without a login.</summary>
     public static AssetBundleManager OpenBundlesFromSourceFolder()

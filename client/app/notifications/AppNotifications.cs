@@ -39,7 +39,8 @@ public sealed class AppNotifications
     /// Without a window, as in tests, plans no reminders. Otherwise this
     /// run would replace the reminders of the player's own game.
     /// </summary>
-    public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.SaveDataFolder : null, Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
+    public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.SaveDataFolder : null,
+        Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
     /// <param name="messageBusAddress">Address of the desktop's message bus; null if there is none.</param>
@@ -109,7 +110,8 @@ public sealed class AppNotifications
     {
         if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
         _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var lastAskedTicks);
-        if (again || Now.Ticks - lastAskedTicks > TimeSpan.TicksPerDay * DaysBetweenPermissionRequests) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
+        if (again || Now.Ticks - lastAskedTicks > TimeSpan.TicksPerDay * DaysBetweenPermissionRequests)
+            UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
 
     public static void RemindMeLater()
@@ -215,7 +217,8 @@ public sealed class AppNotifications
     private void ScheduleNewsReminder()
     {
         if (!Preferences.Has(STORED_KEY)) return;
-        if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } storedNotification && storedNotification.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
+        if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } storedNotification
+            && storedNotification.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
         {
             mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE, storedNotification.Text, STORED_NOTIFICATION, 0);
             return;
@@ -273,7 +276,8 @@ public sealed class AppNotifications
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
-            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress && ReturnNullIfTimeIsUp(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
+            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress
+                && ReturnNullIfTimeIsUp(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
@@ -307,7 +311,9 @@ public sealed class AppNotifications
 
     private void ScheduleTournamentNotifications()
     {
-        if (!mTournamentNotificationsEnabled || Game.instance.player.playerChampionshipData.currentSeriesID < Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
+        if (!mTournamentNotificationsEnabled
+            || Game.instance.player.playerChampionshipData.currentSeriesID < Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier)
+            return;
         var today = TournamentSchedule.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
@@ -318,7 +324,8 @@ public sealed class AppNotifications
             if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
             return;
         }
-        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12, Game.instance.tournamentManager is { TournamentActive: true, RaceAvailable: true });
+        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12,
+            Game.instance.tournamentManager is { TournamentActive: true, RaceAvailable: true });
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
@@ -354,7 +361,9 @@ public sealed class AppNotifications
     {
         var progress = Game.instance.player.playerChampionshipData;
         if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5 || progress.shouldShowSeriesSelect) return false;
-        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + progress.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
+        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + progress.GetTotalChampionshipPoints(championship)
+            <= championship.PointsForPromotion)
+            return false;
         ScheduleNotification(SECONDS_24_HOURS, ChooseRandomText(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }

@@ -28,7 +28,8 @@ public sealed class AppPushNotifications
     /// Forgets open requests and which friends were online. Call when the game has started or restarted, because replies
     /// to earlier requests won't arrive any more.
     /// </summary>
-    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isFetchingLobbyInvitations) = (InvitationPollSeconds, FriendPollSeconds, null, false);
+    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isFetchingLobbyInvitations) =
+        (InvitationPollSeconds, FriendPollSeconds, null, false);
 
     /// <summary>
     /// Call when the player invites friends. Asks him for permission to show notifications, even if he has
@@ -50,7 +51,9 @@ public sealed class AppPushNotifications
 
     private void CheckForOnlineFriends()
     {
-        if ((_secondsSinceFriendPoll += Clock.RealDelta) < FriendPollSeconds || !CanReceiveInvitations() || !AppNotifications.IsEnabled() || !Game.instance.userDataManager.notifyFriendsOnline) return;
+        if ((_secondsSinceFriendPoll += Clock.RealDelta) < FriendPollSeconds
+            || !CanReceiveInvitations() || !AppNotifications.IsEnabled() || !Game.instance.userDataManager.notifyFriendsOnline)
+            return;
         _secondsSinceFriendPoll = 0;
         Game.instance.facebookFriendsManager.GetFriends(friends =>
         {

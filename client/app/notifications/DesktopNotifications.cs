@@ -97,7 +97,8 @@ public sealed class DesktopNotifications(string? address)
     /// Identifies the current run of the notification service. After a restart, the service uses the same
     /// notification IDs again, so an ID from an earlier run may belong to another program's notification.
     /// </summary>
-    private static async Task<string> GetNotificationServiceID(DBusConnection connection) => $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
+    private static async Task<string> GetNotificationServiceID(DBusConnection connection) =>
+        $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
 
     private static Task<string> CallMessageBus(DBusConnection connection, string methodName, string? name)
     {

@@ -41,7 +41,8 @@ public static class ReminderNotifier
                 await Task.Delay(timeToNextReminder < PollInterval ? timeToNextReminder : PollInterval).ConfigureAwait(false);
                 continue;
             }
-            if (await desktopNotifications.Show(dueReminders[0].Title, string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
+            if (await desktopNotifications.Show(dueReminders[0].Title,
+                string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
             {
                 if (++failureCount == MaxFailureCount) break;
                 await Task.Delay(RetryDelay).ConfigureAwait(false);

@@ -88,7 +88,9 @@ public sealed class AudioManager : Component
         var seconds = Clock.CappedDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
         mSoundscape.Update(seconds);
-        if (mPendingMusicIndex is { } musicIndex && (mSecondsSinceMusicStart += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(musicIndex);
+        if (mPendingMusicIndex is { } musicIndex && (mSecondsSinceMusicStart += seconds) > 2
+            && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD))
+            PlayMusic(musicIndex);
         else if (mIsChangingMusic && !music.isPlaying) StartNextMusicTrack();
     }
 

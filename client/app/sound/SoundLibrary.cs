@@ -30,7 +30,8 @@ public sealed class SoundLibrary
     public SoundClip? GetClip(string name, int variantIndex)
     {
         if (name == "music") return Open(Music[variantIndex]);
-        return GetRecipe(name) is { } soundRecipe ? Open(SoundFileRenderer.GetFileName(soundRecipe, SoundFileRenderer.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", variantIndex)) : null;
+        return GetRecipe(name) is { } soundRecipe
+            ? Open(SoundFileRenderer.GetFileName(soundRecipe, SoundFileRenderer.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", variantIndex)) : null;
     }
 
     private SoundClip? Open(string file)

@@ -6,7 +6,8 @@ using System.Text;
 public static class EventJson
 {
     public static string WriteObject(IEnumerable<KeyValuePair<string, object>> members) => $"{{{WriteMembers(members)}}}";
-    public static string WriteMembers(IEnumerable<KeyValuePair<string, object>> members) => string.Join(',', members.Select(member => $"{Quote(member.Key)}:{Value(member.Value)}"));
+    public static string WriteMembers(IEnumerable<KeyValuePair<string, object>> members) =>
+        string.Join(',', members.Select(member => $"{Quote(member.Key)}:{Value(member.Value)}"));
 
     private static string Value(object value) => value switch
     {

@@ -23,7 +23,9 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
             var contents = new List<UserProperty>();
             foreach (var item in reply["content"] as JsonArray ?? [])
             {
-                if (item is JsonObject one && ReadText(one["type"]) == "user_property" && ReadText(one["name"]) is { Length: > 0 } name && ReadText(one["value"]) is { } value) contents.Add(new(name, value));
+                if (item is JsonObject one && ReadText(one["type"]) == "user_property"
+                    && ReadText(one["name"]) is { Length: > 0 } name && ReadText(one["value"]) is { } value)
+                    contents.Add(new(name, value));
                 else logger.Warning($"Invalid content format {item}");
             }
             return new(userId, contents, events);

@@ -84,7 +84,8 @@ public sealed class Tallyhorn : IDisposable
         try
         {
             if (new FileInfo(UsageEventQueuePath).Length <= MaxFileBytes)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(UsageEventQueuePath)) ?? []).OfType<Event>().Where(IsValidStoredEvent), .. _events];
+                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(UsageEventQueuePath)) ?? [])
+                    .OfType<Event>().Where(IsValidStoredEvent), .. _events];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -203,7 +204,8 @@ public sealed class Tallyhorn : IDisposable
             ProcessPackageReply(pendingPackage);
             if (pendingPackage.IsPeriodicSend) _nextSendTimeSeconds = now + _sendInterval.TotalSeconds;
         }
-        if (Started && now >= _nextSendTimeSeconds && _events.Count > 0 && ApiCredentials is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsPeriodicSend))
+        if (Started && now >= _nextSendTimeSeconds && _events.Count > 0
+            && ApiCredentials is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsPeriodicSend))
             Send(DequeueUsageEventPackage(), environment, null, true);
     }
 

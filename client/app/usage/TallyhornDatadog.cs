@@ -45,7 +45,8 @@ public sealed class TallyhornDatadog(HttpClient http)
 
     public static string CreateRequestBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare) =>
         $"{{\"global\":{CommonMetricFields},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
-        + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sentEventShare:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
+        + string.Create(CultureInfo.InvariantCulture,
+            $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sentEventShare:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
 
     public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare)
     {

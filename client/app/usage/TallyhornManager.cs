@@ -177,7 +177,8 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
         var (results, race) = (game.sessionManager.eventResultsManager, MultiplayerClient.instance.game.circuitDetails);
         var entry = new Match
         {
-            MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}", DurationSeconds = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
+            MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}",
+            DurationSeconds = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
             ChampionshipId = progress.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
             EngineIds = EventResultsManager.GetEngineIds(team), CarLiveryIds = EventResultsManager.GetCarLiveries(team),
             OwnCarPerformanceStats = ToObjects(EventResultsManager.GetCarPerformance(team)), OwnCarQualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),

@@ -11,7 +11,8 @@ public sealed class UIEngineColoursAsset
 {
     public static readonly UIEngineColoursAsset instance = new();
 
-    private readonly UIEngineColours[] engines = [.. new[] { ("8C93A8", "E8B04C"), ("D0303A", "F4EFE6"), ("8E2C3C", "F2B32A"), ("2F62EA", "FFD33D"), ("2C8C9E", "F4EFE6"), ("2B2F3D", "FF7A33"), ("6A45B4", "38E0C8") }
+    private readonly UIEngineColours[] engines = [.. new[] { ("8C93A8", "E8B04C"), ("D0303A", "F4EFE6"), ("8E2C3C", "F2B32A"),
+        ("2F62EA", "FFD33D"), ("2C8C9E", "F4EFE6"), ("2B2F3D", "FF7A33"), ("6A45B4", "38E0C8") }
         .Select(colourCodes => new UIEngineColours(Theme.FromHex(colourCodes.Item1), Theme.FromHex(colourCodes.Item2)))];
 
     /// <returns>Null for an engine without colours of its own.</returns>

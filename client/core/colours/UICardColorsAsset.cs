@@ -7,7 +7,8 @@ using SkiaSharp;
 public sealed record UICardColorDetails(ColourGradient gradient, SKColor primaryColour, ColourGradient glowGradient);
 
 /// <summary>The colours of a card in a special design, such as light text on a dark card.</summary>
-public sealed record CardVariantColours(string variantName, SKColor gradientColour, SKColor tabColour, SKColor textBackgroundColour, SKColor titleTextColour, SKColor textColour, SKColor tabTextColour);
+public sealed record CardVariantColours(string variantName, SKColor gradientColour, SKColor tabColour, SKColor textBackgroundColour,
+    SKColor titleTextColour, SKColor textColour, SKColor tabTextColour);
 
 /// <summary>The colours of cards by rarity and by quality, which have the same six steps.</summary>
 public sealed class UICardColorsAsset
@@ -32,7 +33,8 @@ public sealed class UICardColorsAsset
 
     public readonly CardVariantColours[] cardVariants =
     [
-        new("Night", Theme.DarkNavy, Theme.NeutralBackgroundColour, Theme.DarkerNavy, Theme.Bone, Theme.SoftTextColour, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.SoftTextColour, Theme.TextOnLight, Theme.NeutralBackgroundColour, Theme.DarkestNavy),
+        new("Night", Theme.DarkNavy, Theme.NeutralBackgroundColour, Theme.DarkerNavy, Theme.Bone, Theme.SoftTextColour, Theme.Bone),
+        new("Paper", Theme.Bone, Theme.Amber, Theme.SoftTextColour, Theme.TextOnLight, Theme.NeutralBackgroundColour, Theme.DarkestNavy),
     ];
 
     public CardVariantColours? GetCardVariant(int index) => cardVariants.ElementAtOrDefault(index);

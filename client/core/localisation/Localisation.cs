@@ -151,7 +151,8 @@ public static class Localisation
     /// </summary>
     public static void SaveLanguageDataOnPlayfab()
     {
-        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendClient.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
+        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true })
+            BackendClient.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
     }
 
     public static string GetCurrentLanguageColumnName() => GetLanguageColumnName(currentLanguage);
@@ -249,9 +250,13 @@ public static class Localisation
     /// <summary>Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".</summary>
     private static void ElideFrenchVowel(StringBuilder builder, int nameStartIndex)
     {
-        if (nameStartIndex < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[nameStartIndex])) || builder[nameStartIndex - 1] != ' ' || builder[nameStartIndex - 2] != 'e') return;
+        if (nameStartIndex < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[nameStartIndex]))
+            || builder[nameStartIndex - 1] != ' ' || builder[nameStartIndex - 2] != 'e')
+            return;
         var previousCharacter = nameStartIndex > 3 ? builder[nameStartIndex - 4] : ' ';
-        if (builder[nameStartIndex - 3] is 'd' or 'D' ? !char.IsLetter(previousCharacter) : builder[nameStartIndex - 3] == 'u' && previousCharacter is 'q' or 'Q') builder.Remove(nameStartIndex - 2, 2).Insert(nameStartIndex - 2, '’');
+        if (builder[nameStartIndex - 3] is 'd' or 'D'
+            ? !char.IsLetter(previousCharacter) : builder[nameStartIndex - 3] == 'u' && previousCharacter is 'q' or 'Q')
+            builder.Remove(nameStartIndex - 2, 2).Insert(nameStartIndex - 2, '’');
     }
 
     private static LanguageInfo Info(DeviceLanguage language) =>

@@ -86,8 +86,10 @@ public sealed partial class TextSheets
     private static string? FindTextFault(string text, string englishText)
     {
         if (text.Trim().Length == 0) return "has no text.";
-        if (!ValidTextMarkupRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
-        if (text.All(char.IsAsciiDigit) && !englishText.All(char.IsAsciiDigit)) return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
+        if (!ValidTextMarkupRegex().IsMatch(text))
+            return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
+        if (text.All(char.IsAsciiDigit) && !englishText.All(char.IsAsciiDigit))
+            return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
         var expectedPlaceholders = GetPlaceholders(englishText).First();
         return GetPlaceholders(text).FirstOrDefault(placeholders => placeholders != expectedPlaceholders) is { } wrongPlaceholders
             ? $"must say \"{expectedPlaceholders}\" like English, not \"{wrongPlaceholders}\": what stands in braces is never translated." : null;
@@ -97,7 +99,8 @@ public sealed partial class TextSheets
     /// The placeholders of each gender variant. They are sorted so that they can be compared between languages, which use
     /// them in different orders.
     /// </summary>
-    private static IEnumerable<string> GetPlaceholders(string text) => text.Split(TextMarkupParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
+    private static IEnumerable<string> GetPlaceholders(string text) => text
+        .Split(TextMarkupParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
         .Select(variant => string.Join(' ', PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
 
     [GeneratedRegex(@"\{[^{}]*\}")]

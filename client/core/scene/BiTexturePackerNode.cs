@@ -62,6 +62,7 @@ public sealed class TexturePackerTest : Graphic
     {
         canvas.Fill(rect, Theme.NeutralBackgroundColour);
         foreach (var (width, height, x, y) in _packedRectangles.Select(picture => picture.atlasRect))
-            canvas.Fill(ShapeUtility.At(rect.Left + (float)x * rect.Width, rect.Top + (float)y * rect.Height, (float)width * rect.Width - 1, (float)height * rect.Height - 1), Theme.Bad);
+            canvas.Fill(ShapeUtility.At(rect.Left + (float)x * rect.Width, rect.Top + (float)y * rect.Height,
+                (float)width * rect.Width - 1, (float)height * rect.Height - 1), Theme.Bad);
     }
 }

@@ -9,7 +9,8 @@ public sealed class EndSeasonRewards
 
     /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
-        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
+        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating
+            && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
 
     public static int CurrentWeek => DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
 
@@ -48,7 +49,8 @@ public sealed class EndSeasonRewards
     }
 
     /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
-    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool blocksInput = true) => BackendClient.Send(server => server.Season_CollectRewards(Request), reply =>
+    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone,
+        bool blocksInput = true) => BackendClient.Send(server => server.Season_CollectRewards(Request), reply =>
     {
         SetPlayerLeague(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;

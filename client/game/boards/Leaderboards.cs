@@ -79,7 +79,8 @@ public sealed class Leaderboards
                 });
         });
         mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID),
+            reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
@@ -99,7 +100,8 @@ public sealed class Leaderboards
     }
 
     /// <summary>Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.</summary>
-    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsOwnTeam: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
+    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) =>
+        rows is [{ IsOwnTeam: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
 
     /// <summary>
     /// Adds the player's row if it is missing. On a short leaderboard it becomes the last row.
@@ -108,14 +110,18 @@ public sealed class Leaderboards
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isHallOfFame = false)
     {
         var hasMaxRowCount = rows.Count >= MAX_RESULTS;
-        if (!rows.Exists(static row => row.IsOwnTeam)) rows.Add(own with { IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame, Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count });
+        if (!rows.Exists(static row => row.IsOwnTeam))
+            rows.Add(own with { IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame,
+                Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count });
     }
 
     internal static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
         var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? FallbackTeamNameGenerator.GetReplacementName(entry.PlayerId) : entry.DisplayName;
-        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfileCard() : CosmeticLooks.GetTeamProfileCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
+        var card = isPlayer
+            ? CosmeticLooks.GetPlayersTeamProfileCard()
+            : CosmeticLooks.GetTeamProfileCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
         return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer) { PlayerId = entry.PlayerId, Card = card };
     }
 
@@ -154,7 +160,8 @@ public sealed class Leaderboards
         var playerPrize = GetPlayerEntry(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
         return [.. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerPrize,
-            entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })];
+            entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
+            entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })];
     }
 
     private static string ListCosmeticTypes(LeaderboardRewardEntry entry) => string.Join(", ", new (int Count, string Kind)[]
@@ -164,7 +171,8 @@ public sealed class Leaderboards
     }.Where(static cosmetic => cosmetic.Count > 0).Select(static cosmetic => Localisation.Localise(cosmetic.Kind)));
 
     public static string GetName(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
-        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.Format(Texts.TopPercent, entry.positionPercEnd);
+        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart)
+        : Localisation.Format(Texts.TopPercent, entry.positionPercEnd);
 
     /// <summary>A leaderboard's title: the name of the player's league, or which players it lists.</summary>
     public static string GetName(LeaderboardType board) =>

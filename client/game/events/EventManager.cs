@@ -69,7 +69,8 @@ public sealed class EventManager
     /// <summary>Applies a new event schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
     public void SetSchedule(EventData eventData)
     {
-        if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
+        if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData))
+            (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = eventData;
         // The schedule says in how many days the event starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
@@ -80,7 +81,8 @@ public sealed class EventManager
     /// Whether a prize is waiting: the player took part in an event that
     /// has ended and that has prizes for places on its leaderboard.
     /// </summary>
-    public bool HasUnclaimedPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward() && GetLeaderboardRewardTiers(userData.GetLastPlayedEventID()) != null
+    public bool HasUnclaimedPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward()
+        && GetLeaderboardRewardTiers(userData.GetLastPlayedEventID()) != null
         && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == userData.GetLastPlayedEventVerison());
 
     private void QueueRewardNotification()
@@ -90,7 +92,8 @@ public sealed class EventManager
         var brackets = GetLeaderboardRewardTiers(userData.GetLastPlayedEventID())!;
         var (resumeNotifications, version) = (queue.PauseAndGetResumeAction(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
-            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), playerCountReply =>
+            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME,
+                PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), playerCountReply =>
             {
                 (placeInLastEvent, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 rewardTierInLastEvent = LeaderboardPrizeBrackets.GetBracket(brackets, placeInLastEvent, lastEventTeamCount);
@@ -105,7 +108,8 @@ public sealed class EventManager
     public EventLeaderboardBracket? rewardTierInLastEvent { get; private set; }
 
     public static string GetPlaceRangeName(EventBracketPercentage bracket) =>
-        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardPrizeBrackets.GetTopPercentageOfTeams(bracket));
+        bracket == EventBracketPercentage.Bottom25
+            ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardPrizeBrackets.GetTopPercentageOfTeams(bracket));
 
     /// <param name="onDone">Gets the rewards; null if they couldn't be collected.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> onDone) => BackendClient.Send(server => server.Event_CollectRewards(), granted =>
@@ -138,7 +142,9 @@ public sealed class EventManager
     {
         var eventTeam = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? FindChosenTeam(GetEventTeams(race.EventID)) : null;
         isEventDriver = eventTeam != null;
-        return eventTeam == null ? PostRaceRewards.GetDriverInLastRace(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? eventTeam.driversCar1 : eventTeam.driversCar2)[0]);
+        return eventTeam == null
+            ? PostRaceRewards.GetDriverInLastRace(car)
+            : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? eventTeam.driversCar1 : eventTeam.driversCar2)[0]);
     }
 
     public EventData? GetEventData() => mEventData;
@@ -146,7 +152,8 @@ public sealed class EventManager
 
     /// <summary>Whether the player can still start in a race today. He can't enter one that starts after the daily reset.</summary>
     public bool HasRaceLeftToday() => mEventData is { } eventData && GetEventChampionshipData() is { } championship
-        && EventSchedule.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
+        && EventSchedule.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds,
+            Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
     public bool IsRunningTomorrow => mEventData is { } eventData && EventSchedule.IsRunningTomorrow(eventData, ServerTime.GetCurrentServerTime());
 
@@ -192,7 +199,8 @@ public sealed class EventManager
         ? Game.instance.seriesManager.GetPerRacePayments(eventData, series) ?? [] : [];
 
     /// <returns>Null if the event has no prizes for places on its leaderboard.</returns>
-    public EventLeaderboardBracket[]? GetLeaderboardRewardTiers(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
+    public EventLeaderboardBracket[]? GetLeaderboardRewardTiers(int eventID) => GetEventChampionshipData(eventID)
+        is { rewardStructure: EventRewardStructureType.Leaderboard } championship
         ? Array.Find(mLocalData.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [] : null;
 
     /// <returns>Null if the event's rewards don't depend on points.</returns>
@@ -253,7 +261,8 @@ public sealed class EventManager
             if (isComplete) mLastLeaderboardUpdateTime = Clock.RealTime;
             action?.Invoke(isComplete);
         });
-        mLeaderboardRequests.SendWithRetry(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
+        mLeaderboardRequests.SendWithRetry(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows),
+            reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
         mLeaderboardRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply =>
         {
             mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
@@ -284,11 +293,13 @@ public sealed class EventManager
         if (GetRewardLadder(id) is { } ladder)
         {
             var reachedLevel = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
-            return [.. ladder.levels.Select((step, index) => new PlaceRangePrize(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
+            return [.. ladder.levels.Select((step, index) => new PlaceRangePrize(Localisation.Format(Texts.PointsTotal, step.pointsRequired),
+                0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
         }
         if (GetLeaderboardRewardTiers(id) is not { } brackets) return [];
         var playerBracket = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
-        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new PlaceRangePrize(GetPlaceRangeName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
+        return [.. brackets.OrderByDescending(bracket => bracket.bracketType)
+            .Select(bracket => new PlaceRangePrize(GetPlaceRangeName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
         {
             CosmeticsText = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.GetRewardTypeName(item.type))),
         })];

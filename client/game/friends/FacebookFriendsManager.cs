@@ -30,7 +30,8 @@ public sealed class FacebookFriendsManager
     /// <summary>Notifies the player if he has earned rewards for inviting other players and hasn't collected them yet.</summary>
     public static void CheckForReferralRewards()
     {
-        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralRewardsReply.ReferredFriendsKey, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ReferralReward);
+        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralRewardsReply.ReferredFriendsKey, []).Count > 0)
+            Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ReferralReward);
     }
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;

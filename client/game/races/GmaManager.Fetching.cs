@@ -73,7 +73,8 @@ public sealed partial class GmaManager
     private void FetchVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
-        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option],
+            PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
             Done(mFetchingVoteCounts, option, FetchType.VoteCounts);

@@ -143,7 +143,8 @@ public sealed partial class GmaManager
         switch (state.VoteState)
         {
             case VoteState.PreVoting when Now > state.VoteOpenTime && !IsFetchingData:
-                if (kind == BanType.Public || Array.Exists(mT7BanEvents, strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now))
+                if (kind == BanType.Public
+                    || Array.Exists(mT7BanEvents, strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now))
                     SetBanState(kind, VoteState.InVoting);
                 else Tick(kind, true);
                 break;
@@ -185,7 +186,8 @@ public sealed partial class GmaManager
     // ---- Banned strategies ----
 
     private static bool IsValid(PublicBanEvent? strategyBanEvent) => strategyBanEvent is { BannedPublicStratId.Length: > 0 };
-    private static bool IsValid(T7BanEvent? strategyBanEvent) => strategyBanEvent is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(strategyBanEvent.BannedT7Strats, strategyBan => strategyBan.BannedStratId is { Length: > 0 });
+    private static bool IsValid(T7BanEvent? strategyBanEvent) => strategyBanEvent is { LimitHit: false, BannedT7Strats.Length: > 0 }
+        && Array.TrueForAll(strategyBanEvent.BannedT7Strats, strategyBan => strategyBan.BannedStratId is { Length: > 0 });
 
     public void CalculateCombinedBannedStrats()
     {
@@ -237,7 +239,8 @@ public sealed partial class GmaManager
     public bool PlayerHasUnassignedStrat => mPlayerCanSelectT7Stat;
 
     /// <summary>The strategy that the player has chosen to ban next week; empty if he hasn't chosen yet.</summary>
-    public string StrategyBannedByPlayer => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
+    public string StrategyBannedByPlayer =>
+        mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
 
     // ---- The player's votes ----
 
@@ -314,7 +317,8 @@ public sealed partial class GmaManager
     public void AttemptToShowNewBanNotification()
     {
         if (mPlayerGmaData is not { } player || Game.instance.popupNotificationQueue is not { } queue) return;
-        QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithStrategyBansByVote, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
+        QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithStrategyBansByVote,
+            IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
         QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithStrategyBansByTeams, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
         void QueueNotification(NotificationType type, int from, bool hasBannedStrategies, long endOfLastSeenBan, BanEvent? strategyBanEvent)

@@ -73,7 +73,8 @@ public sealed class PlayerChampionship
     public void JoinChampionship(ChampionshipData? championship, Action? callback)
     {
         if (championship == null) return;
-        BackendClient.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback), blocksInput: true);
+        BackendClient.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }),
+            result => OnPlayerChampionshipCallback(result, callback), blocksInput: true);
     }
 
     private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)

@@ -95,8 +95,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         get
         {
-            if (Game.instance.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } progress || championship.IsTutorialChampionship()) return 0;
-            return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !progress.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
+            if (Game.instance.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } progress
+                || championship.IsTutorialChampionship()) return 0;
+            return Enumerable.Range(0, championship.Races.Count)
+                .FirstOrDefault(starts => !progress.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
         }
     }
 
@@ -125,7 +127,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             case GameModes.Championship when numLockedRacesAhead > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
             // In the top tier, a race that starts after the daily reset can't be entered yet: the
             // circuits change at the reset, so it wouldn't be the race that the player sees.
-            case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return ToWholeSeconds(change);
+            case GameModes.Championship when Game.instance.playerRank.IsInEndGame()
+                && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change
+                && change < left + TimeSpan.FromSeconds(1): return ToWholeSeconds(change);
             case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday(): return Game.instance.eventManager.IsRunningTomorrow ? ToWholeSeconds(day) : null;
             case GameModes.Tournament when !Game.instance.tournamentManager.HasRaceLeftToday: return null;
         }
@@ -324,7 +328,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
-            BackendClient.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
+            BackendClient.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }),
+                OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
             // Load the event schedule again, because another event may have begun meanwhile. The pages then show the new event.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
@@ -337,7 +342,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// Offers to take the player back into a running match, in which the computer drives for him
     /// at the moment. If he accepts, the game restarts, finds the match at the login, and enters it.
     /// </summary>
-    public static void OfferReturnToMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
+    public static void OfferReturnToMatch() =>
+        GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
     /// <summary>
     /// Whether the player is in a room with friends, or on his way into one, so that he
@@ -439,7 +445,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Enters the tournament race for which the player has set a reminder, unless he is in a lobby with friends.</summary>
     public void EnterTournamentRaceIfDue()
     {
-        if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby())
+            PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
     }
 
     private void OnPaidForTournamentRace()

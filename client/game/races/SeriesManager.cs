@@ -47,7 +47,8 @@ public sealed class SeriesManager
     private List<int>? GetRacePrizeMoneyByPlace(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
 
     public List<int>? GetPerRacePayments(ChampionshipData championship) => GetRacePrizeMoneyByPlace(championship.PerRacePaymentID);
-    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetRacePrizeMoneyByPlace(eventData.perRacePayment) : GetPerRacePayments(series);
+    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) =>
+        eventData.perRacePayment.Length > 0 ? GetRacePrizeMoneyByPlace(eventData.perRacePayment) : GetPerRacePayments(series);
     public List<int>? GetPerRacePayments(SeriesData series) => GetRacePrizeMoneyByPlace(series.ExPerRacePayment);
 
     /// <param name="position">The place in the race, counted from 1.</param>
@@ -104,7 +105,8 @@ public static class SeriesAndChampionshipExtensions
     private static List<T> GetUnlockedDriversOrStrategies<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [
         .. cards.GetValueOrDefault(series - 1, []).GetValueOrDefault(ChampionshipClass.A, []),
-        .. cards.GetValueOrDefault(series, []).Where(cardsOfClass => cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count)).OrderByDescending(cardsOfClass => cardsOfClass.Key).SelectMany(cardsOfClass => cardsOfClass.Value),
+        .. cards.GetValueOrDefault(series, []).Where(cardsOfClass => cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count))
+            .OrderByDescending(cardsOfClass => cardsOfClass.Key).SelectMany(cardsOfClass => cardsOfClass.Value),
     ];
 
     public static Sprite? GetMedalSprite(ChampionshipClass championshipClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, championshipClass switch

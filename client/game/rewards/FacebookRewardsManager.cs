@@ -51,7 +51,8 @@ public sealed class FacebookRewardsManager
         else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
     });
 
-    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isVisibleToOthers, isVisibleToOthers && UserData.displayFacebookProfilePicture ? OsUserPictureReader.Read() : null), _ =>
+    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isVisibleToOthers,
+        isVisibleToOthers && UserData.displayFacebookProfilePicture ? OsUserPictureReader.Read() : null), _ =>
     {
         UserData.isProfileShownToOthers = isVisibleToOthers;
         if (isVisibleToOthers) Game.instance.player.FetchProfileImage();

@@ -20,7 +20,8 @@ public abstract class BaseObjective
 public sealed class DailyObjective : BaseObjective;
 
 /// <summary>A training objective, which levels up one of the team's training facilities.</summary>
-public sealed record TrainingData(int id, string description, TrainingDifficulty difficulty, TrainingObjectiveType objectiveType, int amount, int reward, int tokenReward, int[] rarityCosts)
+public sealed record TrainingData(int id, string description, TrainingDifficulty difficulty, TrainingObjectiveType objectiveType,
+    int amount, int reward, int tokenReward, int[] rarityCosts)
 {
     public int GetCost(int rarity) => rarityCosts.ElementAtOrDefault(rarity);
 }
@@ -67,7 +68,8 @@ public sealed class ObjectiveManager
     {
         dailyObjectiveData = Read<DailyObjectiveJSON>("dailyobjectives.json").ToDictionary(row => row.ID, row => new DailyObjective
         {
-            id = row.ID, name = row.N, nameLocID = row.NID, descriptionLocID = row.DID, maxLevelCutoff = row.LC, reward = row.MN, levelRequirement = row.L, type = row.T, max = row.MX,
+            id = row.ID, name = row.N, nameLocID = row.NID, descriptionLocID = row.DID,
+            maxLevelCutoff = row.LC, reward = row.MN, levelRequirement = row.L, type = row.T, max = row.MX,
         });
         mTrainingData = Read<TrainingDataJSON>("training.json").ConvertAll(row => new TrainingData(row.ID, row.DS, row.D, row.O, row.L, row.R, row.PT, row.C));
         mTrainingUpgradeCosts = Read<TrainingUpgradeCostJSON>("trainingupgrades.json").ConvertAll(row => new TrainingUpgradeCost(row.F, row.L, row.MN));

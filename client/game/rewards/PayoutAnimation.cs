@@ -28,7 +28,10 @@ public static class PayoutAnimation
 
         // If several rewards are shown, let each icon start at the label that shows its amount.
         List<(Node Node, Label Label)> places =
-            [.. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)), .. amountLabels.Select(static label => (label.Node, label))];
+        [
+            .. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)),
+            .. amountLabels.Select(static label => (label.Node, label))
+        ];
         var balanceAnimations = paid.ConvertAll(one =>
         {
             var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));

@@ -99,8 +99,10 @@ public sealed class SeasonPassManager
         return SeasonPassRules.IsLevelReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
     }
 
-    public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
-        GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
+    public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null
+        && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
+            GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim
+                || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
 
     /// <param name="onDone">Called once, with the result and the rewards.</param>
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)

@@ -56,12 +56,15 @@ public sealed class StoreDailyDealsManager
 
     /// <summary>How many new offers the player can buy; 0 once he has opened the shop that day.</summary>
     public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.LastSeenDealsDay, -1) == DayIndex ? 0
-        : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreItemAvailability.IsAvailable(item));
+        : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID))
+            .Count(item => item != null && IsItemPartOfDealActive(item) && StoreItemAvailability.IsAvailable(item));
 
     public void MarkDealsSeen() => Preferences.SetInt(PreferenceKeys.LastSeenDealsDay, DayIndex);
 
     internal void MarkPurchased(StoreItem item)
     {
-        if (FindDeal(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, ServerTime.ConvertLocalTimeToServerTime(deal.RefreshTime));
+        if (FindDeal(item) is { } deal)
+            Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID,
+                ServerTime.ConvertLocalTimeToServerTime(deal.RefreshTime));
     }
 }

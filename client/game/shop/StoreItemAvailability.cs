@@ -29,13 +29,16 @@ public static class StoreItemAvailability
     {
         var userData = Game.instance.userDataManager;
         return ShopRules.IsWholeBundleUseful(item.bundle, new(userData.vehicleOwnership, CarRenderManager.instance.GetLivery, userData.IsCosmeticOwned,
-            id => Game.instance.inventoryManager.GetInventoryItem(id) != null, Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
+            id => Game.instance.inventoryManager.GetInventoryItem(id) != null,
+            Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
     }
 
     /// <summary>Today's liveries in the shop, those for the player's own cars first, then by currency and price.</summary>
     public static List<LiveryPropertiesEntry> GetTodaysLiveries() =>
     [
-        .. (Game.instance.titleDataManager.liveryStore?.GetTodaysStore() ?? []).Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
+        .. (Game.instance.titleDataManager.liveryStore?.GetTodaysStore() ?? [])
+            .Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>()
+            .Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
             .OrderByDescending(livery => InventoryManager.IsVehicleOwned(livery.VehicleID)).ThenByDescending(livery => livery.CostMoney > 0)
             .ThenBy(livery => livery.CostMoney > 0 ? livery.CostMoney : livery.PaddockTokens),
     ];

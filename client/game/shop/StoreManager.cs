@@ -155,7 +155,8 @@ public sealed class StoreManager
         {
             mIsPurchasing = false;
             // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
-            if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
+            if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds
+                && UIManager.InstanceExists)
                 GetStoreData(item.storeID, () => OfferNewPrice(item, onBought));
             else
             {

@@ -2,7 +2,8 @@
 /// A phase of a race that is simulated on this machine. Fixed pauses
 /// between the phases make the race feel like a real race weekend.
 /// </summary>
-public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
+public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation)
+    : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>
     /// Seconds since this state was entered. They are the sum of <see cref="Clock.Delta"/>, because with
@@ -51,7 +52,8 @@ public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen
     }
 }
 
-public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMatchmakingState) : LocalSimState(inType, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
+public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMatchmakingState)
+    : LocalSimState(inType, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
 {
     private const float NormalSearchSeconds = 7;
 
@@ -110,7 +112,8 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         // Use the circuit with which the race was set up, because the daily reset may have changed the championship's circuits since.
         MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
         {
-            name = (short)LocalSim.circuit, layout = (short)LocalSim.layout, raceLength = (short)LocalSim.raceLength, rulesetID = (short)LocalSim.rulesetID, weatherCurve = LocalSim.weatherCurve,
+            name = (short)LocalSim.circuit, layout = (short)LocalSim.layout, raceLength = (short)LocalSim.raceLength,
+            rulesetID = (short)LocalSim.rulesetID, weatherCurve = LocalSim.weatherCurve,
         });
     }
 

@@ -92,7 +92,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     private void OnServerAuthSuccess(RSPAuthSuccessStatus inStatus)
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
-            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult,
+                _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
         // If the player wanted to return to a race, take him to the home screen, because that race is over.
         else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
     }

@@ -190,7 +190,8 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     {
         var left = TimeSync.GetSecondsLeftToSetupEnd();
         ShowSecondsLeft(left);
-        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) ui.navigationBars.SetContinueInteractable(left >= MinSecondsLeftToChooseTyres);
+        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen)))
+            ui.navigationBars.SetContinueInteractable(left >= MinSecondsLeftToChooseTyres);
     }
 
     public override void OnContinueButton()
@@ -236,7 +237,8 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
         base.OnEnter(fromSave);
         UI?.ClearBackStack();
         Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
-        if (TimeSync.ShouldSkipStage(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
+        if (TimeSync.ShouldSkipStage(Stage.QualifyingEnd))
+            Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
         else StartConnectionCheck();
     }
 

@@ -56,7 +56,8 @@ public sealed class EndTournamentRewards
             results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
             var prizes = Payout.Apply(reply);
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
-                if (prizes.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(TallyhornManager.VCEarningEvent.TournamentRewards, type, amount);
+                if (prizes.Currencies[(int)type] is > 0 and var amount)
+                    TallyhornManager.OnVirtualCurrencyEarningEvent(TallyhornManager.VCEarningEvent.TournamentRewards, type, amount);
             onDone(prizes);
         }, () => onDone(null), blocksInput: true);
 }

@@ -23,7 +23,8 @@ public sealed class TournamentLeaderboards
     /// During a tournament, they show the newest. Between two tournaments, they show the leaderboard of
     /// the one that has ended. This is the newest until the next tournament's leaderboard has been loaded.
     /// </summary>
-    private bool ShouldShowNewestLeaderboard => Game.instance.tournamentManager is { TournamentActive: true } || mTournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
+    private bool ShouldShowNewestLeaderboard =>
+        Game.instance.tournamentManager is { TournamentActive: true } || mTournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => ShouldShowNewestLeaderboard ? NewestLeaderboard : PreviousLeaderboard;
     public Board ShownFriendsLeaderboard => ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
     public bool isRunning => mRequests.isRunning;
@@ -67,14 +68,17 @@ public sealed class TournamentLeaderboards
             board.Rows = Leaderboards.FillLeaderboardTable(reply);
             then(board);
         });
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true),
+            reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
     }
 
     /// <summary>Loads the player's own row of a leaderboard, and the number of players on it.</summary>
     private void FetchPlayerEntry(Board board, int? version)
     {
         mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendWithRetry(
+            new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version),
+            reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>
@@ -83,7 +87,8 @@ public sealed class TournamentLeaderboards
         var (row, tournament) = (Leaderboards.CreateRow(entry), Game.instance.tournamentManager);
         if (!tournament.TournamentActive) return row;
         var today = $"T_{tournament.TournamentID}_{tournament.DayIndex}_";
-        return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count) ? row with { Races = count } : row;
+        return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count)
+            ? row with { Races = count } : row;
     }
 
     /// <summary>The rows of a leaderboard: its top, and the player, who may be far below. Equal scores share a place.</summary>

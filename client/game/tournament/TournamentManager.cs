@@ -61,7 +61,9 @@ public sealed class TournamentManager
         mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
         // If the tournament day that was loaded at the login is already over, let the daily reset happen now.
-        if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterdaysTournamentDay && (yesterdaysTournamentDay.ID, yesterdaysTournamentDay.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
+        if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterdaysTournamentDay
+            && (yesterdaysTournamentDay.ID, yesterdaysTournamentDay.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer))
+            mDailyTick = mDailyTick.AddDays(-1);
     }
 
     public void SetupTournamentData(TournamentData data)
@@ -270,7 +272,8 @@ public sealed class TournamentManager
 
     /// <summary>How many tournament races still start before the daily reset.</summary>
     public int RacesRemaining => BalancingData.tournamentWaitTime is > 0 and var raceIntervalSeconds
-        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - BalancingData.tournamentCrossoverBeforeTime) / raceIntervalSeconds) : 0;
+        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds
+            - BalancingData.tournamentCrossoverBeforeTime) / raceIntervalSeconds) : 0;
 
     // ---- The tournament's shop ----
 

@@ -97,7 +97,8 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
     public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
         && (mBinaryConditions ?? []).TrueForAll(condition => (GetDryCompound(condition.first) == compound) == condition.second);
 
-    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen raceSituation,
+    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType,
+        out TValue value, RaceTraitSim trait, TWhen raceSituation,
         Func<RaceTraitSim, TWhen, bool> areConditionsMet) where TValue : struct
     {
         value = default;

@@ -19,7 +19,8 @@ public sealed partial class DriverInventoryItem
         return traits.Where(trait => trait.IsActive(now));
     }
 
-    public bool HasTemporaryTraitEnded(DateTime previousUpdateTime) => mState.TemporaryTraits.Exists(trait => trait.IsActive(previousUpdateTime) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
+    public bool HasTemporaryTraitEnded(DateTime previousUpdateTime) =>
+        mState.TemporaryTraits.Exists(trait => trait.IsActive(previousUpdateTime) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
 
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {

@@ -21,6 +21,7 @@ public static class PersonGenerator
 
     /// <summary>The full name. In some countries, the family name comes first.</summary>
     public static string FullName(this EngineerCreationData person) =>
-        Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } homeCountry && Person.UseEasternNamingConvention(homeCountry)
+        Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } homeCountry
+            && Person.UseEasternNamingConvention(homeCountry)
             ? $"{person.LastName} {person.FirstName}" : $"{person.FirstName} {person.LastName}";
 }

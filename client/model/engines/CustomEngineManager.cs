@@ -20,7 +20,8 @@ public sealed class CustomEngineManager
     /// When the player pays to finish research at once, pages animate how its remaining time
     /// runs out. This value falls from 1 to 0 during the animation, and is 0 at any other time.
     /// </summary>
-    public static float ResearchAnimationShareLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mInstantResearchAnimationEndTime - Clock.RealTime) / InstantResearchAnimationSeconds);
+    public static float ResearchAnimationShareLeft =>
+        (float)Math.Max(0, (Game.instance.customEngineManager.mInstantResearchAnimationEndTime - Clock.RealTime) / InstantResearchAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
     public event Action? CustomEngineUpdated;
@@ -41,7 +42,8 @@ public sealed class CustomEngineManager
             TopSpeedBase = speed, TopSpeedPerLevel = GetMaxTopSpeed() - speed, MaxTSLevel = 1,
             ReliabilityBase = reliability, ReliabilityPerLevel = GetMaxReliability() - reliability, MaxRelLevel = 1,
             FuelEfficiencyBase = fuel, FuelEfficiencyPerLevel = GetMaxFuelEfficiency() - fuel, MaxFuelEfficiencyLevel = 1,
-            Traits = [.. now?.TraitsActive.OfType<int>() ?? []], EngineModes = [.. (now?.Modes ?? [.. techTree.Modes]).Select(mode => new EngineBalanceData.EngineModeArray { Ids = [mode] })],
+            Traits = [.. now?.TraitsActive.OfType<int>() ?? []],
+            EngineModes = [.. (now?.Modes ?? [.. techTree.Modes]).Select(mode => new EngineBalanceData.EngineModeArray { Ids = [mode] })],
         };
     }
 
@@ -89,10 +91,12 @@ public sealed class CustomEngineManager
     /// completed yet. Also true if he has no custom engine.
     /// </summary>
     public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } techTree
-        || customEngine.Data.Completed.Count < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentOrNextTournament.GlobalIndex)).Sum(static column => column.Length);
+        || customEngine.Data.Completed.Count
+            < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentOrNextTournament.GlobalIndex)).Sum(static column => column.Length);
 
     /// <summary>Whether any research can be started now.</summary>
-    public bool CanResearch() => GetCurrentTechTree() is { } techTree && techTree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
+    public bool CanResearch() =>
+        GetCurrentTechTree() is { } techTree && techTree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
 
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
         && CustomEngineRules.CanCompleteResearchStep(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
@@ -126,7 +130,8 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != CurrentOrNextTournament.ID && mLastRequestedTournamentID != CurrentOrNextTournament.ID)
+        if (Game.instance.stateManager.IsInState(EGameState.Frontend)
+            && engine.Data.TournamentID != CurrentOrNextTournament.ID && mLastRequestedTournamentID != CurrentOrNextTournament.ID)
         {
             mLastRequestedTournamentID = CurrentOrNextTournament.ID;
             ResetCustomEngine(CurrentOrNextTournament.ID, CurrentOrNextTournament.RosterID, UIManager.instance.RefreshCurrentPage);
@@ -135,7 +140,8 @@ public sealed class CustomEngineManager
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || ResearchAnimationShareLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType))
+            || ResearchAnimationShareLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);
@@ -151,7 +157,8 @@ public sealed class CustomEngineManager
 
     // ---- Requests to the backend ----
 
-    public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
+    public void BuildEngineUpgrade(int column, int index, Action? onDone = null) =>
+        CallBackend(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
     public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(), () => mInstantResearchAnimationEndTime = Clock.RealTime + InstantResearchAnimationSeconds);
 
     public void TryAndFinishBuild(Action? onDone = null)
@@ -162,14 +169,19 @@ public sealed class CustomEngineManager
 
     public void SetEngineTrait(int slot, int trait, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), onDone);
     public void RemoveEngineTrait(int slot, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetTrait(new() { index = slot }), onDone);
-    public void SetEngineMode(int car, int slot, int mode, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), onDone);
-    public void SetEngineName(string name, Action onDone, Action<BackendError> onRefused) => CallBackend(server => server.CustomEngine_SetName(new() { Name = name }), onDone, onRefused);
-    public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
+    public void SetEngineMode(int car, int slot, int mode, Action? onDone = null) =>
+        CallBackend(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), onDone);
+    public void SetEngineName(string name, Action onDone, Action<BackendError> onRefused) =>
+        CallBackend(server => server.CustomEngine_SetName(new() { Name = name }), onDone, onRefused);
+    public void SetEngineColour(int colour1, int colour2, Action? onDone = null) =>
+        CallBackend(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
     public void MarkEngineAsSeen(Action? onDone = null) => CallBackend(server => server.CustomEngine_MarkAsSeen(), onDone);
     public void ResetCustomEngine() => CallBackend(server => server.CustomEngine_Reset());
-    public void ResetCustomEngine(int tournamentID, int tournamentSettingsID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = tournamentSettingsID }), onDone);
+    public void ResetCustomEngine(int tournamentID, int tournamentSettingsID, Action? onDone = null) =>
+        CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = tournamentSettingsID }), onDone);
 
-    private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendClient.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function,
+        Action? onDone = null, Action<BackendError>? onError = null) => BackendClient.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
         BackendClient.UpdateBalancesAfterCall(name, result.MN, result.PT);

@@ -48,7 +48,8 @@ public sealed class PartsManager
     public void OnTitleDataLoaded()
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
-        CallBackend(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
+        CallBackend(server => server.Parts_MigrateParts(),
+            () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
     }
 
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
@@ -173,7 +174,8 @@ public sealed class PartsManager
         }), onFailed: onFailed);
     }
 
-    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendClient.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function,
+        Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendClient.Send(function, (result, name) =>
     {
         isImprovingPart = false;
         ApplyResult(result, name);

@@ -35,7 +35,8 @@ public sealed class OpponentTeam : Team
         ChooseRandomProfileCosmetics(random);
         var computerTeamIndex = Math.Max(0, Array.FindIndex(BuiltInTeams.All, rival => rival.Name == data.teamName));
         var progress = Game.instance.player.playerChampionshipData;
-        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables).Livery(progress.currentSeries!, progress.currentChampionship!, computerTeamIndex));
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables)
+            .Livery(progress.currentSeries!, progress.currentChampionship!, computerTeamIndex));
         teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
         AddSimulationData(teamSimulationData);
         PaintCarsInTeamColours();
@@ -68,7 +69,8 @@ public sealed class OpponentTeam : Team
     public override void AddSimulationData(SimulationTeamData? teamSimulationData)
     {
         base.AddSimulationData(teamSimulationData);
-        if (isBot && ComputerTeams.TryParseTeamID(GetPlayfabID(), out _, out var computerTeamIndex)) teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
+        if (isBot && ComputerTeams.TryParseTeamID(GetPlayfabID(), out _, out var computerTeamIndex))
+            teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
     }
 
     private void SetupBot(RSPPlayerData record, string idOfTeamsRival)

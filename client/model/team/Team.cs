@@ -110,7 +110,8 @@ public abstract class Team : ITeamValuesForTexts
     // ---- Stats ----
 
     /// <summary>The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.</summary>
-    public RaceTeam carsAndBonuses => new(Game.instance.titleDataManager.careerBalancingTables, mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
+    public RaceTeam carsAndBonuses => new(Game.instance.titleDataManager.careerBalancingTables,
+        mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 
@@ -178,5 +179,6 @@ public abstract class Team : ITeamValuesForTexts
     public int GetQualifyingPower(int carIndex) => carsAndBonuses.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>How many laps ahead the weather can be forecast.</summary>
-    public int GetForecastingRangeLaps() => (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING) + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));
+    public int GetForecastingRangeLaps() =>
+        (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING) + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));
 }

@@ -115,8 +115,10 @@ public sealed class TeamManager
             .. opponents.Where(team => team.isBot && !TeamBadgesAndColours.IsBotExcludedFromRace(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
-            var distinctTeamName = TeamBadgesAndColours.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            team.ApplyColours(distinctTeamName, TeamBadgesAndColours.ChooseColours(distinctTeamName, usedColours), shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            var distinctTeamName = TeamBadgesAndColours.GetDistinctTeamName(team.GetPlayfabID(), team.teamName,
+                mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            team.ApplyColours(distinctTeamName, TeamBadgesAndColours.ChooseColours(distinctTeamName, usedColours),
+                shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }
@@ -155,7 +157,8 @@ public sealed class TeamManager
 
     public void SetPlayerRival()
     {
-        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsBotExcludedFromRace(rival)) rival.SetRival();
+        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id
+            && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsBotExcludedFromRace(rival)) rival.SetRival();
         else Debug.Log("No Rival Team Found - PlayfabID Not Found");
     }
 

@@ -45,7 +45,8 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     protected long GroupID => LobbyManager.manager.dataManager.GetGroupID();
 
     /// <param name="maxAttempts">After how many attempts without a reply the request ends; 0 for no limit.</param>
-    protected PlayWithFriends_LobbyRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
+    protected PlayWithFriends_LobbyRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager,
+        MessageType commandType, MessageType replyType, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
     {
         LobbyManager = manager;
         mLoop = Loop(new()

@@ -70,7 +70,8 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     /// <summary>Adds new chat lines from the server. The server repeats recent ones in case they were lost, so known ones are left out.</summary>
     private void SyncChat(RSPChatSyncGroup reply)
     {
-        mChat.AddRange(reply.chatUpdates.Where(chatEntry => chatEntry != null && chatEntry.serverTimeMS > lastChatUpdateTimeMS && chatEntry.authorPlayfabID != client.data.mPlayfabPlayerID
+        mChat.AddRange(reply.chatUpdates.Where(chatEntry => chatEntry != null && chatEntry.serverTimeMS > lastChatUpdateTimeMS
+            && chatEntry.authorPlayfabID != client.data.mPlayfabPlayerID
             && (uint)chatEntry.chatOption < (uint)chatOptions.Length));
         lastChatUpdateTimeMS = mCurrentChatTimeMS = Math.Max(lastChatUpdateTimeMS, reply.lastChatUpdateTimeMS);
     }

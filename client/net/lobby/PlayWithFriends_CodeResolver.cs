@@ -14,7 +14,8 @@ public sealed class PlayWithFriends_CodeResolver
 
     public static bool IsUniqueCodeValid([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] string? code) => RoomCodes.IsValid(code);
 
-    public static void LoadData() => PlayWithFriends.instance.codeResolver.Read(Game.instance.titleDataManager.GetDataOrDefault<PWFCodeResolverData?>(TitleDataManager.PLAYWITHFRIENDS_DATA, null));
+    public static void LoadData() => PlayWithFriends.instance.codeResolver.Read(
+        Game.instance.titleDataManager.GetDataOrDefault<PWFCodeResolverData?>(TitleDataManager.PLAYWITHFRIENDS_DATA, null));
 
     private void Read(PWFCodeResolverData? data) => mData = data is { data.Length: > 0 } ? data : null;
 

@@ -100,7 +100,8 @@ public sealed class PlayWithFriends_GroupManager
     {
         if (mManager.listener is { } listener)
         {
-            foreach (var departedPlayerSlot in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID))) listener.OnPlayerLeft(departedPlayerSlot.playfabID == OwnPlayerId, departedPlayerSlot);
+            foreach (var departedPlayerSlot in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID)))
+                listener.OnPlayerLeft(departedPlayerSlot.playfabID == OwnPlayerId, departedPlayerSlot);
             foreach (var slot in mSlots.Where(slot => slot.isPlayer && !mCachedSlots.Exists(cachedSlot => cachedSlot.playfabID == slot.playfabID)).ToArray())
                 listener.OnPlayerJoin(slot.playfabID == OwnPlayerId, slot);
         }
@@ -183,7 +184,8 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
             foreach (var (type, cosmeticID) in Json.Read<Dictionary<string, string>>(cosmeticsText)) cosmetics[type] = cosmeticID;
         }, _ => { });
         PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
-            Store(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
+            Store(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl },
+                VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
             // If the name can't be loaded, store the member without one, because the room
             // would otherwise wait for ever. The name is requested again after half a minute.
             _ => Store(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));

@@ -178,7 +178,9 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             LeaveGroup(handler);
             TalkingToPlayfabDialogBox.ShowWhile(() => actionManager.leaveAction.IsRunning);
         };
-        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mOnLeavingConfirmed);
+        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle,
+            groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest,
+            Texts.Confirm, mOnLeavingConfirmed);
     }
 
     /// <summary>

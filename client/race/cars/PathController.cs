@@ -140,7 +140,8 @@ public sealed class PathController
     /// <summary>
     /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
     /// </summary>
-    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastKnownLapNumber != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+    public float GetLapProgress01() => mVehicle.vehicleData is var data
+        && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastKnownLapNumber != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;

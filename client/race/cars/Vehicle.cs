@@ -106,7 +106,8 @@ public abstract class Vehicle
     {
         const float minJumpDistance = 60;
         var recentPositions = mQueuedPositions;
-        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > minJumpDistance * minJumpDistance) Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
+        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > minJumpDistance * minJumpDistance)
+            Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
         // When a car stops, for example to wait for its pit box, the simulation may set it back a little, to the
         // exact place. Replace the stored positions beyond this place. Otherwise the car would be seen rolling back.
         var ahead = recentPositions[0].Place - recentPositions[^1].Place;
@@ -138,7 +139,9 @@ public abstract class Vehicle
         {
             var step = Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place);
             if (back <= step)
-                return step < 1e-4f ? recentPositions[i].Place : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place, recentPositions[i].Place, recentPositions[Math.Min(PositionSmoothingSampleCount - 1, i + 1)].Place, back / step);
+                return step < 1e-4f ? recentPositions[i].Place
+                    : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place, recentPositions[i].Place,
+                        recentPositions[Math.Min(PositionSmoothingSampleCount - 1, i + 1)].Place, back / step);
             back -= step;
         }
         return recentPositions[^1].Place;

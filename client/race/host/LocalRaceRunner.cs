@@ -122,7 +122,8 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
 
     // ---- Orders ----
 
-    public float? EstimatePitTime(int car, bool shouldChangeTyres, bool shouldRepair) => Race.vehicleManager.GetVehicle(car)?.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair);
+    public float? EstimatePitTime(int car, bool shouldChangeTyres, bool shouldRepair) =>
+        Race.vehicleManager.GetVehicle(car)?.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair);
 
     /// <summary>Applies an order of the player at once.</summary>
     public void ReceiveOrder(MultiplayerOrder order)

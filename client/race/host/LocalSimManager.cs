@@ -101,7 +101,8 @@ public sealed partial class LocalSimManager
     private byte[]? ChooseWeather(Circuit venue)
     {
         if (isTutorialRace) return SelectWeatherCurve(-1);
-        if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace) return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurveIndex);
+        if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace)
+            return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurveIndex);
         var climate = DesignDataManager.instance.climateData.ClimateData[venue.Climate];
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }

@@ -72,7 +72,8 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
         var teamStats = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : ApplyPlayerStatsToTeamJson(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
+            id = team.id, B = team.isBot,
+            RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : ApplyPlayerStatsToTeamJson(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
 
@@ -93,8 +94,12 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         ReplyLater(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
         {
-            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
-            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 1,
+                QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 0)),
+                gridPos = Grid(player.playfabID).car1QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 2,
+                QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 1)),
+                gridPos = Grid(player.playfabID).car2QualifyingPosition },
         })]));
 
     private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_teamIDs.IndexOf(id)];

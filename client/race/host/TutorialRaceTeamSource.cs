@@ -30,7 +30,8 @@ public sealed class TutorialRaceTeamSource : IRaceTeamSource
 
     public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        var own = TutorialRaceSetup.GetPlayerTeamPerformance(Content, Game.instance.player.team.carsAndBonuses, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
+        var own = TutorialRaceSetup.GetPlayerTeamPerformance(Content, Game.instance.player.team.carsAndBonuses,
+            Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
         _teamStats.AddRange(teams.Select((id, i) => (id, i == 0 ? own : TutorialRaceSetup.GetOpponentTeamPerformance(Content, _teams[i - 1]))));
         MainThread.Post(() => onReply([.. _teamStats.Select(team => new PrepareTeamData
         {
@@ -42,7 +43,8 @@ public sealed class TutorialRaceTeamSource : IRaceTeamSource
         onReply(Json.Write(_teamStats.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = team.Id, B = i > 0, RaceDeck = Json.Write(team.Stats) }).ToArray())));
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        MainThread.Post(() => onReply(TutorialRaceSetup.Qualify(_teamStats, (id, car) => GetTyreQualifyingPower(Array.Find(request.players, player => player.playfabID == id), car))));
+        MainThread.Post(() => onReply(TutorialRaceSetup.Qualify(_teamStats,
+            (id, car) => GetTyreQualifyingPower(Array.Find(request.players, player => player.playfabID == id), car))));
 
     /// <summary>
     /// The qualifying power that the tyres of a team's first or second car add. If no tyres have been

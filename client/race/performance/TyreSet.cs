@@ -22,7 +22,8 @@ public sealed class TyreSet : SimTyreSet
 
     // ---- What the circuit offers ----
 
-    private static OfferedTyreCompounds OfferedCompounds => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
+    private static OfferedTyreCompounds OfferedCompounds => Circuit is { } circuit
+        ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
         : new(Compound.Soft, Compound.Soft, Compound.Soft, 1);
 
     public static TyreOption GetTyreOption(Compound inCompound) => OfferedCompounds.FindTyreOptionWithCompound(inCompound);

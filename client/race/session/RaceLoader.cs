@@ -24,7 +24,8 @@ public sealed class RaceLoader
     /// <summary>Whether a loading page is open. While it is, the player doesn't notice frames that take long.</summary>
     private static bool IsLoadingScreenOpen => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
 
-    private static bool IsInterfaceIdle => UI is { isLoadingScreens: false, isUnloadingScreens: false } && (IsLoadingScreenOpen || UI is { isChangingScreen: false, isScreenFadeActive: false });
+    private static bool IsInterfaceIdle => UI is { isLoadingScreens: false, isUnloadingScreens: false }
+        && (IsLoadingScreenOpen || UI is { isChangingScreen: false, isScreenFadeActive: false });
 
     /// <summary>Loads the pages and the circuit of a race if they aren't loaded yet. The work is spread over many frames.</summary>
     /// <param name="circuit">Null while the match server hasn't chosen the circuit yet. Call again when it has.</param>

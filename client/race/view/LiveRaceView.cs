@@ -31,7 +31,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
     public int SponsorTargetPlace => IsQuickRace ? 0 : session.target.position;
     public int RivalTeamIndex => Game.instance.teamManager.GetRivalTeam()?.simTeamData?.teamID ?? -1;
     public System.Numerics.Vector3? AttackZonePosition => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
-    public System.Numerics.Vector3? SafetyCarPosition => Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } visualCar } ? visualCar.Node.Transform.Position : null;
+    public System.Numerics.Vector3? SafetyCarPosition =>
+        Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } visualCar } ? visualCar.Node.Transform.Position : null;
 
     public int? GetLastPlaceSafeFromElimination(int lap) => session.raceDirector.eliminationModeDirector.GetLastPlaceSafeFromElimination(lap);
 
@@ -86,7 +87,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         /// The team's name. Until the first championship, the player's team
         /// is called "Your team", because he hasn't been told its name yet.
         /// </summary>
-        public string TeamName => IsPlayerCar && Game.instance.player.playerChampionshipData.currentChampionshipID == Career.ChampionshipData.TutorialChampionshipID ? Localisation.Localise(Texts.OwnTeam)
+        public string TeamName => IsPlayerCar
+            && Game.instance.player.playerChampionshipData.currentChampionshipID == Career.ChampionshipData.TutorialChampionshipID
+            ? Localisation.Localise(Texts.OwnTeam)
             : GameUtility.TeamName(car.car.mTeam.name);
         public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
         public string FirstName => car.driver.firstName;
@@ -111,7 +114,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         /// The gap to the car behind, in seconds; null if that car is out of
         /// the race, because its time is no longer updated.
         /// </summary>
-        public float? GapToCarBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? GetDisplayedGapSeconds(car.timer.gapToBehind) : null;
+        public float? GapToCarBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } }
+            ? GetDisplayedGapSeconds(car.timer.gapToBehind) : null;
 
         /// <summary>
         /// The size of a gap in seconds, at least 0.1. Right after a car has been passed, the measured
@@ -126,7 +130,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.number, lap.time, lap.gapToLeader, lap.position))];
         public Compound Tyres => Data.tyreSet.mCompound;
         public float TyreCondition => Data.tyreSet.GetCondition();
-        public float TyreLapsLeft => IsPlayerCar ? TyreCondition / Math.Max(GetWearPerLap(DrivingStyle), .001f) : TyreCondition * Data.tyreSet.GetMaxDistanceBase() / LapLengthInMetres;
+        public float TyreLapsLeft => IsPlayerCar ? TyreCondition / Math.Max(GetWearPerLap(DrivingStyle), .001f)
+            : TyreCondition * Data.tyreSet.GetMaxDistanceBase() / LapLengthInMetres;
         public float CarCondition => Data.carConditionNormalized;
         public float FuelLapsLeft => Data.fuel.fuelLapCount;
         public float FuelLevel => Data.fuel.GetNormalisedFuelLevel();
@@ -201,7 +206,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         /// usual time, because a match server only reports the time of a stop that has been ordered.
         /// </summary>
         public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => Game.instance.sessionManager.localRace?.EstimatePitTime(car.id, shouldChangeTyres, shouldRepair)
-            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.carsAndBonuses.GetPitTime(car.carID), shouldChangeTyres, shouldRepair, car.sessionTraits);
+            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.carsAndBonuses.GetPitTime(car.carID),
+                shouldChangeTyres, shouldRepair, car.sessionTraits);
 
         private float? _usualCrewWorkSeconds;
         public (float Tyres, float Fuel, float Repair) PitStepSeconds => Data.totalPitTime > 0 ? (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact) : (PitTime, 0, 0);
@@ -236,7 +242,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         {
             get
             {
-                if (Game.instance.sessionManager is not { circuit: { } circuit } session || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
+                if (Game.instance.sessionManager is not { circuit: { } circuit } session
+                    || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
                 var gatesToZoneEnd = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
                 // If the car is about to leave the attack-mode zone or has already left it, count the gates to the end
                 // of the zone on the next lap.
@@ -248,7 +255,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         /// The car condition below which this engine mode wears the car out faster;
         /// 0 if a trait protects the car from this additional wear.
         /// </summary>
-        public float GetMinSafeCarCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE) || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
+        public float GetMinSafeCarCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE)
+            || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
             ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 
         private global::Car Card => Game.instance.player.team.GetCar(car.driver.teamDriverID);

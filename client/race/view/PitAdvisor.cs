@@ -6,14 +6,16 @@ public sealed class PitAdvisor(IReadOnlyRace race)
 {
     private const int AdviceUpdatesPerLap = 60;
 
-    private readonly record struct CarSnapshot(ICarView Car, int DrivenDistanceBucket, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
+    private readonly record struct CarSnapshot(ICarView Car, int DrivenDistanceBucket, Compound Tyres, DrivingStyle Style, RaceFlag Flag,
+        bool HasPassedPitEntry, bool IsBehindTeamMate);
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
     /// <param name="car">One of the player's cars.</param>
     public PitAdvice GetAdvice(ICarView car)
     {
-        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.DriverOrderReceiver!.HasPassedPitEntry, PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
+        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap),
+            car.Tyres, car.DrivingStyle, race.Flag, car.DriverOrderReceiver!.HasPassedPitEntry, PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
         ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
         if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
         var advice = PitAdvice.Create(race, car);
@@ -44,7 +46,9 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     private const float NegligibleLossSeconds = .5f;
 
     /// <summary>Whether this advice can stay, because the new advice hardly differs from it.</summary>
-    public bool IsEquivalentTo(PitAdvice newAdvice) => NextStopLap == newAdvice.NextStopLap && MathF.Abs(GainedSeconds - newAdvice.GainedSeconds) < NegligibleLossSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < NegligibleLossSeconds;
+    public bool IsEquivalentTo(PitAdvice newAdvice) => NextStopLap == newAdvice.NextStopLap
+        && MathF.Abs(GainedSeconds - newAdvice.GainedSeconds) < NegligibleLossSeconds
+        && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < NegligibleLossSeconds;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => PlanAfterStop.First;
@@ -61,7 +65,8 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     public bool AreTyresTooWornToFinish(IReadOnlyRace race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning && car.TyreCondition / car.DriverOrderReceiver!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
+        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning
+            && car.TyreCondition / car.DriverOrderReceiver!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
@@ -79,7 +84,9 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     {
         var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), WrongTreadTimeLosses.On(race.TrackWater).Best);
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
-        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.SumTimeLossOverLaps(raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
+        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap =>
+            TyrePlan.SumTimeLossOverLaps(raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)), lap - 1, lap)
+                .GetLossToBestTread(tread));
         return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap, TyreSet.GetNameKey(tyres));
     }
 
@@ -90,7 +97,8 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wearPerLap = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
         var crewWorkSeconds = orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
-        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeLossPerLap, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLaneTimeLoss, crewWorkSeconds);
+        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeLossPerLap,
+            Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLaneTimeLoss, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
         var (tyreLifeInLaps, tyreLapsLeftAtNextStop) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
@@ -98,7 +106,9 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
         var minSecondsGainedByStop = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.EarlyStopCostSeconds : 0;
-        var gainedSeconds = stayOutResult.Seconds - minSecondsGainedByStop - pitLaneTimeLoss.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
-        return new(gainedSeconds, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
+        var gainedSeconds = stayOutResult.Seconds - minSecondsGainedByStop - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
+            - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
+        return new(gainedSeconds, nextStop.StopLap, plan,
+            stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

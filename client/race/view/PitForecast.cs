@@ -12,7 +12,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     {
         var (track, speedLimit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usualLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit);
-        var pitLaneTimeLoss = new PitLaneTimeLoss(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
+        var pitLaneTimeLoss = new PitLaneTimeLoss(usualLossSeconds,
+            GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLaneTimeLoss;
 
         // Calculate with the cars' current speed, because a stop costs less time while all cars are slow. When a
@@ -25,7 +26,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
             seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
                 : remainingPhaseShare * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2 + virtualSafetyCarData.vscEndingDuration;
         }
-        return pitLaneTimeLoss with { CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
+        return pitLaneTimeLoss with { CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed),
+            SafetyCarLapsLeft = seconds * carSpeed / track.length };
 
         float GetLapProgressAt(int gate) => track.gates[gate].startDistance / track.length;
     }
@@ -59,7 +61,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
     {
-        var (remainingPitLaneShare, crewWorkSeconds) = (Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1), GetCrewWorkSeconds(car));
+        var (remainingPitLaneShare, crewWorkSeconds) =
+            (Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1), GetCrewWorkSeconds(car));
         return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2 : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
@@ -103,7 +106,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
             position++;
             if (gap > carAheadGapToLeader) (carAhead, carAheadGapToLeader) = (other, gap);
         }
-        return new(seconds, position, carAhead, race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
+        return new(seconds, position, carAhead,
+            race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -112,7 +116,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
         // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
         var isStoppingNextLap = car.DriverOrderReceiver?.HasPassedPitEntry == true;
         foreach (var otherCar in race.Cars)
-            if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true } && !(isStoppingNextLap && otherCar.IsInPitLane) && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
+            if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true }
+                && !(isStoppingNextLap && otherCar.IsInPitLane) && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
                 return Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
         return 0;
     }
@@ -122,7 +127,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
     private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other) => other.IsInPitLane ? pitLaneTimeLoss.GetRemainingPitLoss(other)
-        : other.IsGoingToPit || other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other))
+        : other.IsGoingToPit || other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
+            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other))
             ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
@@ -132,7 +138,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
     private static float GetWornTyreLapTimeLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLaneTimeLoss, ICarView car) => pitLaneTimeLoss.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
+    private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLaneTimeLoss, ICarView car) =>
+        pitLaneTimeLoss.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its current ones don't last until the end of the next lap. Other rules
@@ -159,15 +166,18 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     {
         var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
         var laps = Math.Min(LapsOpponentsPlanAhead, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;
+        return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread
+            && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
     public string ToRadioText()
     {
-        var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
+        var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead
+            : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
         {
-            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
+            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0,
+            stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
         });
         return SecondsWaitingForCrew < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";
     }

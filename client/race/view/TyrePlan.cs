@@ -70,11 +70,14 @@ public sealed class TyrePlan
     /// Returns how much a compound helps the car in qualifying. Null if
     /// the plan begins with a pit stop and not with the start of the race.
     /// </param>
-    public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
+    public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps,
+        Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
         PitLaneTimeLoss pitLaneTimeLoss, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTyreTimeCostPerLap, _pitLaneTimeLoss, _pitStopLossSeconds) = (availableTyres, getLapTimeLossAtCondition, pitLaneTimeLoss, pitLaneTimeLoss.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
-        (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) = (new WrongTreadTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
+        (_availableTyres, _getTyreTimeCostPerLap, _pitLaneTimeLoss, _pitStopLossSeconds) =
+            (availableTyres, getLapTimeLossAtCondition, pitLaneTimeLoss, pitLaneTimeLoss.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
+        (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) =
+            (new WrongTreadTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
         var wear = availableTyres.Select(set => BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLaneTimeLoss.LapProgressAtExit)).ToArray();
@@ -85,7 +88,8 @@ public sealed class TyrePlan
                 _stintsByLapAndCompound[first, set] = FindBestStint(availableTyres[set], wear[set], first, EarlyStopCostSeconds);
                 if (first == 0 && getQualifyingPower != null)
                 {
-                    _stintsByLapAndCompound[0, set] = FindBestStint(availableTyres[set], BuildWearTimeLossTable(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
+                    _stintsByLapAndCompound[0, set] =
+                        FindBestStint(availableTyres[set], BuildWearTimeLossTable(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
                     _stintsByLapAndCompound[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPowerPoint;
                 }
                 if (_stintsByLapAndCompound[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexesByLap[first] = set;
@@ -127,7 +131,8 @@ public sealed class TyrePlan
     /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
     public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
     {
-        var (stint, laps) = (FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0), 1 - _pitLaneTimeLoss.LapProgressAtEntry);
+        var (stint, laps) = (FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0),
+            1 - _pitLaneTimeLoss.LapProgressAtEntry);
         return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
     }
 
@@ -138,11 +143,14 @@ public sealed class TyrePlan
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexesByLap.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetSecondsLostInLap(pitStopsOnLap: 0));
+            var seconds = stint + (lap + 1 < laps
+                ? GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1)
+                : GetSecondsLostInLap(pitStopsOnLap: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetSecondsLostInLap(pitStopsOnLap: 0);
 
-            float GetSecondsLostInLap(int pitStopsOnLap) => wearTimeLossByLapAndPitStops[lap - first, pitStopsOnLap] + TyreTimeLossCorrectionFactor * _wetTrackTimeLossByLap[lap][tread];
+            float GetSecondsLostInLap(int pitStopsOnLap) =>
+                wearTimeLossByLapAndPitStops[lap - first, pitStopsOnLap] + TyreTimeLossCorrectionFactor * _wetTrackTimeLossByLap[lap][tread];
         }
         return best;
     }
@@ -157,7 +165,8 @@ public sealed class TyrePlan
         var lossSeconds = new float[_bestCompoundIndexesByLap.Length, 2];
         for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexesByLap.Length; ageInLaps++)
         {
-            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLaneTimeLoss.LapProgressAtEntry - from));
+            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from),
+                GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLaneTimeLoss.LapProgressAtEntry - from));
             (tyreAgeInLaps, from) = (tyreAgeInLaps + 1 - from, 0);
         }
         return lossSeconds;
@@ -167,7 +176,8 @@ public sealed class TyrePlan
     private float GetWearLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < TimeLossSamplesPerLap; i++) sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / TimeLossSamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
+        for (var i = 0; i < TimeLossSamplesPerLap; i++)
+            sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / TimeLossSamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
         return TyreTimeLossCorrectionFactor * sum / TimeLossSamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 

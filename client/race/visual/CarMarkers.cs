@@ -44,14 +44,17 @@ public sealed class CarMarkers : Graphic
         return icons;
     }
 
-    private static Camera? ActiveCamera => App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } controller && controller.GetCamera().Running ? controller.GetCamera() : null;
+    private static Camera? ActiveCamera => App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } controller
+        && controller.GetCamera().Running ? controller.GetCamera() : null;
 
     protected override void OnLateFrame()
     {
         _visibleCars.Clear();
         if (ActiveCamera is { } camera)
             foreach (var car in _cars)
-                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && TryUpdateMarker(camera, car)) _visibleCars.Add(car);
+                if (car.Node.Active && car.iconAlpha > 0
+                    && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar)
+                    && TryUpdateMarker(camera, car)) _visibleCars.Add(car);
         if (_visibleCars.Count == 0 && !IsShowing) return;
         IsShowing = _visibleCars.Count > 0;
 
@@ -87,7 +90,8 @@ public sealed class CarMarkers : Graphic
         var sidewaysVector = new Vector2(pointBesideCar.X - carPoint.X, carPoint.Y - pointBesideCar.Y) * size;
         marker.RoadsideDirection = sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
         var isPlayerCar = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
-        (marker.Scale, marker.Name) = (isPlayerCar ? PlayerMarkerScale : 1, car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
+        (marker.Scale, marker.Name) = (isPlayerCar ? PlayerMarkerScale : 1,
+            car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
         return true;
     }
 
@@ -124,7 +128,8 @@ public sealed class CarMarkers : Graphic
     private bool IsInSight(SKRect area)
     {
         var size = Node.Rect.Size;
-        return area.Left > LeftPanelWidth && area.Top > TopPanelHeight && area.Right < size.X && area.Bottom < size.Y - BottomPanelHeight && !_panelAreas.Exists(coveredArea => coveredArea.IntersectsWith(area));
+        return area.Left > LeftPanelWidth && area.Top > TopPanelHeight && area.Right < size.X && area.Bottom < size.Y - BottomPanelHeight
+            && !_panelAreas.Exists(coveredArea => coveredArea.IntersectsWith(area));
     }
 
     /// <summary>
@@ -152,7 +157,8 @@ public sealed class CarMarkers : Graphic
     private static SKRect GetNameArea(Marker marker, Vector2 markerPosition, bool isNameOnLeft)
     {
         var (halfWidth, name) = (Width * marker.Scale / 2 + NameGap, GetNameWidth(marker));
-        return ShapeUtility.At(isNameOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
+        return ShapeUtility.At(isNameOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth,
+            markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
     }
 
     private static SKRect GetMarkerArea(Marker marker, Vector2 markerPosition)
@@ -198,7 +204,8 @@ public sealed class CarMarkers : Graphic
             using var back = ShapeUtility.SlantedBox(name, 3);
             var isPlayerCar = marker.Scale > 1;
             canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.DarkestNavy).Alpha(alpha));
-            Lettering.Left(canvas, marker.Name, marker.IsNameOnLeft ? name.Left + 9 : markerArea.Right + 8, markerArea.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
+            Lettering.Left(canvas, marker.Name, marker.IsNameOnLeft ? name.Left + 9 : markerArea.Right + 8,
+                markerArea.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
             alpha = car.iconAlpha;
         }
         else
@@ -208,6 +215,7 @@ public sealed class CarMarkers : Graphic
         }
         using (var markerShape = ShapeUtility.SlantedBox(markerArea)) canvas.Fill(markerShape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
-            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", markerArea.MidX, markerArea.MidY, 800, 15.5f * marker.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
+            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", markerArea.MidX, markerArea.MidY,
+                800, 15.5f * marker.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
     }
 }

@@ -25,7 +25,8 @@ public sealed class CarMotionSmoother
 
     // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mOffsetsFromRoadMiddle;
-    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset, mMetresBehindSimulation, mDropBackPerMetreDriven, mTargetMetresBehindSimulation, mHeading;
+    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset,
+        mMetresBehindSimulation, mDropBackPerMetreDriven, mTargetMetresBehindSimulation, mHeading;
     private Vector3 mReportedPosition, mShownPosition, mRoadRightDirection;
     private PathType mPath;
 
@@ -81,11 +82,13 @@ public sealed class CarMotionSmoother
         (mReportedPosition, mRoadRightDirection) = (reportedPosition, default);
         if (!car.Node.Active || track.Distance(position, out var nearestTrackPieceIndex) > minJumpDistance) return;
         (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestTrackPieceIndex);
-        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestTrackPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]));
+        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y),
+            nearestTrackPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]));
         if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mMetresBehindSimulation, last) = (path, mOffsetsFromRoadMiddle.Off, 0, 0, mOffsetsFromRoadMiddle);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
         var sideOffsetChange = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
-        if (path != mPath) mSideOffsetChangePerMetre += (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - sideOffsetChange) / distance;
+        if (path != mPath) mSideOffsetChangePerMetre +=
+            (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - sideOffsetChange) / distance;
         mPath = path;
         var (from, to) = GetSideOffsetRange();
         // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
@@ -99,13 +102,15 @@ public sealed class CarMotionSmoother
     /// the racing line on the track, or the pit lane in the pits. On other paths, such as the
     /// way into a pit box, the line goes through the car's position in the simulation.
     /// </summary>
-    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle, PathType path) => path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane : offsetsFromRoadMiddle.Off;
+    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle, PathType path) =>
+        path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane : offsetsFromRoadMiddle.Off;
 
     private (float From, float To) GetSideOffsetRange()
     {
         if (mPath == PathType.Track) return (-maxDistanceFromRoadMiddle, maxDistanceFromRoadMiddle);
         var pathSideOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
-        var maxDistanceFromPath = maxDistanceFromPitLaneMiddle * Math.Max(0, 1 - MathF.Abs(pathSideOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.RoadMiddleToPitBoxMetres - PitLane.RoadMiddleToLaneMetres));
+        var maxDistanceFromPath = maxDistanceFromPitLaneMiddle
+            * Math.Max(0, 1 - MathF.Abs(pathSideOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.RoadMiddleToPitBoxMetres - PitLane.RoadMiddleToLaneMetres));
         return (pathSideOffset - maxDistanceFromPath, pathSideOffset + maxDistanceFromPath);
     }
 
@@ -133,7 +138,8 @@ public sealed class CarMotionSmoother
     }
 
     /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
-    private static float Ahead(CarMotionSmoother one, CarMotionSmoother other, float lap) => MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation - other.mMetresBehindSimulation;
+    private static float Ahead(CarMotionSmoother one, CarMotionSmoother other, float lap) =>
+        MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation - other.mMetresBehindSimulation;
 
     private static void Part(CarMotionSmoother one, CarMotionSmoother other, float lap)
     {
@@ -161,7 +167,8 @@ public sealed class CarMotionSmoother
         if (!one.CanBeDrawnFurtherBack || !other.CanBeDrawnFurtherBack || IsPitLane(one.mPath) != IsPitLane(other.mPath)
             || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return;
         var ahead = Ahead(one, other, lap);
-        if (ahead < 0) other.mTargetMetresBehindSimulation = Math.Max(other.mTargetMetresBehindSimulation, one.mTargetMetresBehindSimulation + minFollowingDistance + ahead - one.mMetresBehindSimulation + other.mMetresBehindSimulation);
+        if (ahead < 0) other.mTargetMetresBehindSimulation = Math.Max(other.mTargetMetresBehindSimulation,
+            one.mTargetMetresBehindSimulation + minFollowingDistance + ahead - one.mMetresBehindSimulation + other.mMetresBehindSimulation);
     }
 
     private void UpdateDrawnPosition(Transform carTransform)
@@ -170,11 +177,14 @@ public sealed class CarMotionSmoother
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
         const float maxSideOffsetChangePerMetre = 0.15f, maxDropBackPerMetreDriven = 0.5f, swerveDecayAt30Fps = 0.3f, minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
-        var (side, back, rearAxlePosition) = (mSideOffset, mMetresBehindSimulation, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
+        var (side, back, rearAxlePosition) =
+            (mSideOffset, mMetresBehindSimulation, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
         mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, distanceSinceLastFrame);
-        mMetresBehindSimulation = SimMathf.SmoothDamp(mMetresBehindSimulation, mTargetMetresBehindSimulation, ref mDropBackPerMetreDriven, lookAheadDistance, maxDropBackPerMetreDriven, distanceSinceLastFrame);
+        mMetresBehindSimulation = SimMathf.SmoothDamp(mMetresBehindSimulation, mTargetMetresBehindSimulation,
+            ref mDropBackPerMetreDriven, lookAheadDistance, maxDropBackPerMetreDriven, distanceSinceLastFrame);
         var ahead = new Vector3(-mRoadRightDirection.Z, 0, mRoadRightDirection.X);
-        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mMetresBehindSimulation - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecayAt30Fps));
+        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mMetresBehindSimulation - back))
+            * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecayAt30Fps));
         mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off) - ahead * mMetresBehindSimulation;
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
         headingChangeSinceLastFrame = Math.Clamp(angle, -distanceSinceLastFrame / minTurnRadius, distanceSinceLastFrame / minTurnRadius);

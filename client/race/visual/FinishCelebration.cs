@@ -91,7 +91,8 @@ public sealed class FinishCelebration : Component
             var (x, z) = MathF.SinCos(i * 2.4f);
             var up = 1 - 2 * (i + 0.5f) / 70;
             var width = MathF.Sqrt(1 - up * up);
-            mParticles.Add(new() { Position = position, Speed = new Vector3(x * width, up, z * width) * (15 + Chance() * 3), Colour = colour, SecondsLeft = 1.3f + Chance() * 0.5f, Size = 1.5f });
+            mParticles.Add(new() { Position = position, Speed = new Vector3(x * width, up, z * width) * (15 + Chance() * 3),
+                Colour = colour, SecondsLeft = 1.3f + Chance() * 0.5f, Size = 1.5f });
         }
     }
 
@@ -100,8 +101,10 @@ public sealed class FinishCelebration : Component
         for (var i = 0; i < 26 && mParticles.Count < maxParticles; i++)
             mParticles.Add(new()
             {
-                Position = mFinishLine + mTrackDirection * (6 + Chance() * 26) + new Vector3(mTrackDirection.Z, 0, -mTrackDirection.X) * (Chance() * 18 - 9) + new Vector3(0, 9 + Chance() * 3, 0),
-                Speed = new(Chance() * 2 - 1, -1.3f, Chance() * 2 - 1), Colour = Colours[(int)(Chance() * Colours.Length) % Colours.Length] * 0.8f, SecondsLeft = 5.5f, Size = 0.3f, IsConfetti = true,
+                Position = mFinishLine + mTrackDirection * (6 + Chance() * 26)
+                    + new Vector3(mTrackDirection.Z, 0, -mTrackDirection.X) * (Chance() * 18 - 9) + new Vector3(0, 9 + Chance() * 3, 0),
+                Speed = new(Chance() * 2 - 1, -1.3f, Chance() * 2 - 1),
+                Colour = Colours[(int)(Chance() * Colours.Length) % Colours.Length] * 0.8f, SecondsLeft = 5.5f, Size = 0.3f, IsConfetti = true,
             });
     }
 

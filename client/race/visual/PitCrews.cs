@@ -39,7 +39,8 @@ public sealed class PitCrews : Component
         (crews.mKneelingPeople, crews.mKneelingCrewEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers, areKneeling: true);
         crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
         crews.mWheels.Instances = [.. crews.mPitBoxes.SelectMany(pitBox => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(pitBox.At)), wheelCarrierCount))];
-        crews.mWheels.DetailLevels = [new(CarMeshes.GetWheel("GrandPrix", true, null, 0), CircuitModel.CreatePlainMaterial(5), 36), new(CarMeshes.GetWheel("GrandPrix", true, null, 1), CircuitModel.CreatePlainMaterial(5), 4)];
+        crews.mWheels.DetailLevels = [new(CarMeshes.GetWheel("GrandPrix", true, null, 0), CircuitModel.CreatePlainMaterial(5), 36),
+            new(CarMeshes.GetWheel("GrandPrix", true, null, 1), CircuitModel.CreatePlainMaterial(5), 4)];
         for (var i = 0; i < crews.mPitBoxes.Length; i++) crews.PlaceCrew(i);
         return crews;
     }
@@ -93,7 +94,9 @@ public sealed class PitCrews : Component
             var post = boxPosition + right * (x == 0 ? distanceSteppedBack * 1.6f : x + MathF.Sign(x) * distanceSteppedBack) + ahead * z;
             var lookDirection = boxPosition + ahead * (x == 0 ? 0 : z) - post;
             var size = mVisibility[team] <= 0 ? 0 : 0.4f + 0.6f * mVisibility[team];
-            var place = Matrix4x4.CreateScale(size) * Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookDirection == default ? ahead : lookDirection)) * Matrix4x4.CreateTranslation(post with { Y = 0 });
+            var place = Matrix4x4.CreateScale(size)
+                * Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookDirection == default ? ahead : lookDirection))
+                * Matrix4x4.CreateTranslation(post with { Y = 0 });
             var (index, down) = (team * CrewPositions.Length + i, isKneeling && mWorkProgress[team] > 0.35f);
             var (standingTransform, kneelingTransform) = down ? (default, place) : (place, default(Matrix4x4));
             mStandingPeople.Instances[index] = new(standingTransform, mStandingPeople.Instances[index].Tint);
@@ -101,7 +104,8 @@ public sealed class PitCrews : Component
             mKneelingPeople.Instances[index] = new(kneelingTransform, mKneelingPeople.Instances[index].Tint);
             mKneelingCrewEquipment.Instances[index] = new(kneelingTransform);
             if (i is >= firstWheelCarrierIndex and < firstWheelCarrierIndex + wheelCarrierCount)
-                mWheels.Instances[team * wheelCarrierCount + i - firstWheelCarrierIndex] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
+                mWheels.Instances[team * wheelCarrierCount + i - firstWheelCarrierIndex] =
+                    new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
         }
     }
 }

@@ -65,7 +65,8 @@ public sealed class SparksEffectEntry : Component
         for (var i = 0; i < sparksPerFrame; i++)
             particleSystems.Add(new()
             {
-                Position = car.sparksHolder + velocity * (Clock.CappedDelta * -Chance()) + new Vector3(GetRandomOffset(0.5f), 0.05f, GetRandomOffset(0.5f)), SecondsLeft = 0.3f + Chance() * 0.45f,
+                Position = car.sparksHolder + velocity * (Clock.CappedDelta * -Chance()) + new Vector3(GetRandomOffset(0.5f), 0.05f, GetRandomOffset(0.5f)),
+                SecondsLeft = 0.3f + Chance() * 0.45f,
                 Speed = velocity * (0.72f + Chance() * 0.22f) + new Vector3(GetRandomOffset(2.4f), 0.8f + Chance() * 3, GetRandomOffset(2.4f)),
             });
 

@@ -81,7 +81,8 @@ public sealed class VisualVehicle : Component
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
         var isPlayersCar = inDriver.IsPlayersDriver();
-        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9), isPlayersCar ? CarRenderManager.SignedSponsorName : CircuitTexturePainter.Sponsor(inID / 2 * 3 + 1));
+        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9),
+            isPlayersCar ? CarRenderManager.SignedSponsorName : CircuitTexturePainter.Sponsor(inID / 2 * 3 + 1));
     }
 
     /// <summary>
@@ -117,7 +118,8 @@ public sealed class VisualVehicle : Component
         if (mCarModel != null)
         {
             mCarModel.RollWheels(motionSmoother.distanceSinceLastFrame, motionSmoother.headingChangeSinceLastFrame * 180 / MathF.PI);
-            mCarModel.Light(distanceAlongTrack is { } knownDistance && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(knownDistance / road.Spacing)) : 1);
+            mCarModel.Light(distanceAlongTrack is { } knownDistance && Game.instance.sessionManager.circuit?.road is { } road
+                ? road.GetLightLevel((int)(knownDistance / road.Spacing)) : 1);
             mHeightOnJacks += ((mIsOnJacks ? jackHeight : 0) - mHeightOnJacks) * 0.5f;
             mCarModel.Node.Transform.LocalPosition = new(0, mHeightOnJacks - height, 0);
         }

@@ -109,7 +109,8 @@ public sealed class CommentaryManager
         }
 
         // The standings are updated only once a second, so wait until they show which car has really won.
-        if (session.flag != SessionManager.Flag.Chequered || mSecondsSinceFinish >= WinnerAnnouncementDelaySeconds || (mSecondsSinceFinish += Clock.Delta) < WinnerAnnouncementDelaySeconds) return;
+        if (session.flag != SessionManager.Flag.Chequered || mSecondsSinceFinish >= WinnerAnnouncementDelaySeconds
+            || (mSecondsSinceFinish += Clock.Delta) < WinnerAnnouncementDelaySeconds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
 
@@ -188,7 +189,8 @@ public sealed class CommentaryManager
 
         // Announce nothing after the car's finish, because its place no longer changes by overtaking.
         // Leave out changes of the leader, because AnnounceNewLeader announces them.
-        else if (mCommentDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+        else if (mCommentDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains
+            && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
             if (!HasLostPlaceToTeamMate(vehicle, car)) AnnouncePlaceChange(vehicle, car, announcedPlace - place);
@@ -209,7 +211,8 @@ public sealed class CommentaryManager
         // Name the overtaken car only if it has swapped places with this car on the track.
         // Don't name it if it has retired or is in the pits, because then it wasn't really overtaken.
         var carBehind = FindCarInPlace(vehicle.mStandingsPosition + 1);
-        if (gainedPlaces == 1 && carBehind != null && carBehind == mCarsAhead[car] && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
+        if (gainedPlaces == 1 && carBehind != null && carBehind == mCarsAhead[car]
+            && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
             Announce(Source.Overtakes, vehicle, carBehind);
         else Announce(Source.OvertakesSeveralCars, vehicle);
     }
@@ -244,7 +247,8 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = true;
         mCommentDisplaySecondsLeft = MinDisplaySeconds;
         var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.HasElectricCars;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RandomTextKeyPicker.PickRandomKey(commentaryEntries[source]), values), source);
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge
+            : RandomTextKeyPicker.PickRandomKey(commentaryEntries[source]), values), source);
     }
 }
 

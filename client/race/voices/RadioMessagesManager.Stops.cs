@@ -55,7 +55,8 @@ public sealed partial class RadioMessagesManager
         }
 
         // Unless it is the last lap, tell a driver if his tyres will only last to the finish if he drives more calmly.
-        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && IsStyleTooHardOnTyres(own.DrivingStyle) && own.DriverOrderReceiver!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
+        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount
+            && IsStyleTooHardOnTyres(own.DrivingStyle) && own.DriverOrderReceiver!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
             ExecuteMessage(Source.ChooseCalmerStyle, car);
 
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
@@ -66,7 +67,8 @@ public sealed partial class RadioMessagesManager
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
         pitCallHistory.IsCallReasonGone |= !advice.IsStopDue;
-        if (pitCallHistory.IsCallReasonGone && pitCallHistory.LapOfLatestPitCall != own.CompletedLaps) (pitCallHistory.IsCalledIn, pitCallHistory.IsCallReasonGone) = (false, false);
+        if (pitCallHistory.IsCallReasonGone && pitCallHistory.LapOfLatestPitCall != own.CompletedLaps)
+            (pitCallHistory.IsCalledIn, pitCallHistory.IsCallReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
         if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false }) return;
 
@@ -97,7 +99,8 @@ public sealed partial class RadioMessagesManager
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
         var (car, pitCallHistory) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
+        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall
+            || mBlockMessages || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
         if (own.LapProgress < MinLapProgressForLessUrgentPitCall && AreTeamMateTyresWorse(session, own)) return;
 
         string text;
@@ -112,7 +115,9 @@ public sealed partial class RadioMessagesManager
         {
             if (pitCallHistory.IsCalledIn) return;
             pitCallHistory.IsCalledIn = true;
-            text = wrongTyresMessage is { } tyreChangeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage)) : GetPitCallText(car);
+            text = wrongTyresMessage is { } tyreChangeMessage
+                ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage))
+                : GetPitCallText(car);
         }
         (pitCallHistory.LapOfLatestPitCall, pitCallHistory.TimeOfLatestPitCall) = (own.CompletedLaps, mTime);
         DelayTeamMatesPitCall(car);
@@ -125,9 +130,11 @@ public sealed partial class RadioMessagesManager
     /// Returns the text that calls a car to the pits for tyres that don't suit the track yet. To explain the stop, it
     /// names the lap from which they will. Null if the tyres already suit the track: the usual text is enough then.
     /// </summary>
-    private static string? GetTyreChangeCallText(IReadOnlyRace race, Compound neededCompound, int car) => PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
+    private static string? GetTyreChangeCallText(IReadOnlyRace race, Compound neededCompound, int car) =>
+        PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
-    private bool AreTeamMateTyresWorse(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
+    private bool AreTeamMateTyresWorse(SessionManager session, ICarView own) =>
+        FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
         && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
 
     private static bool CanBeCalledToPits(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data

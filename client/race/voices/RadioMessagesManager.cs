@@ -91,7 +91,8 @@ public sealed partial class RadioMessagesManager
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
         var change = FindRainMessage(session.view);
-        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorialManager && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), TutorialStepsWithoutRadio))
+        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorialManager
+            && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), TutorialStepsWithoutRadio))
         {
             var haveTeamMatesSwappedPlaces = false;
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) SendDueMessages(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
@@ -222,7 +223,8 @@ public sealed partial class RadioMessagesManager
     /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
     private string ChooseText(Source source)
     {
-        var textKeys = Game.instance.sessionManager.view.HasElectricCars && electricCarMessages.TryGetValue(source, out var electricCarTextKeys) ? electricCarTextKeys : entries[source];
+        var textKeys = Game.instance.sessionManager.view.HasElectricCars && electricCarMessages.TryGetValue(source, out var electricCarTextKeys)
+            ? electricCarTextKeys : entries[source];
         var text = RandomTextKeyPicker.PickRandomKey(textKeys);
         if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(textKeys[..^1], other => other != last) ?? text;
         return mLastTexts[source] = text;

@@ -197,7 +197,8 @@ public sealed partial class PlayFabAccountManager
         // Send all waiting changes before the player is logged out. If this machine's key has to be unlinked, send them
         // in order, so that the request to unlink it is the last: it ends the session, and later changes would be lost.
         PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInMethod.Current.IsTokenOnlyForFirstLogin);
-        if (SignInMethod.Current.IsTokenOnlyForFirstLogin) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
+        if (SignInMethod.Current.IsTokenOnlyForFirstLogin)
+            PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
         else EndSession();
     }
 

@@ -17,7 +17,8 @@ public static class DeletionRequest
         PlayFabUtils.SendRequest(new GetPlayerTagsRequest(), reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
     }
 
-    public static void ShowDeletionBlocker() => GenericConfirmationDialogBox.ShowMessage(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
+    public static void ShowDeletionBlocker() =>
+        GenericConfirmationDialogBox.ShowMessage(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
 
     public static void RemoveDeletoionRequest() => BackendClient.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
     {
@@ -33,7 +34,8 @@ public static class ClientReports
 public sealed partial class PlayFabAccountManager
 {
     /// <param name="file">The file to which all data about the player is written.</param>
-    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => SendPrivacyRequest(server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
+    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => SendPrivacyRequest(
+        server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
     {
         var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true });
         try

@@ -67,7 +67,8 @@ public sealed partial class PlayFabAccountManager
     private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldNewTeamStartInSecondTier, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount,
+            Services.Current.ShouldNewTeamStartInSecondTier, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
@@ -120,7 +121,8 @@ public sealed partial class PlayFabAccountManager
         {
             // Don't show the error if the game was restarted in the meantime, and another login is running or has succeeded.
             if (mLoginHandler == null && mPlayfabLoginData == null)
-                UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
+                UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()
+                    ?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
         }
     }
 

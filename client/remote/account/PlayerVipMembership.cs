@@ -11,5 +11,6 @@ public sealed class PlayerVipMembership : IVipMembership
         if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.FlyToWallet(shop.MembershipCard);
     }
 
-    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendClient.Send(server => server.VIP_CollectReward(), onReply, onFailure, blocksInput: true);
+    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) =>
+        BackendClient.Send(server => server.VIP_CollectReward(), onReply, onFailure, blocksInput: true);
 }

@@ -45,7 +45,8 @@ public sealed class RecoveryKeySignIn : SignInMethod
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
                 DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(GameAccessForUI.Current.TeamName, series, null));
-            DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onToken(null), Texts.Cancel, () => onToken(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
+            DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onToken(null), Texts.Cancel,
+                () => onToken(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
             if (error.Code == BackendErrorCode.AccountNotFound)

@@ -14,7 +14,8 @@ public static class DriverContracts
     public static int maxDriverContractLength => BalancingValues.GetMaxDriverContractLength();
     public static int defaultDriverContractLength => BalancingValues.GetDefaultDriverContractLength();
 
-    public static void SetContractOptions(int car_quality_option, int cost_option, int staff_option, int length_option) => Services.Current.LastOfferTerms = new(car_quality_option, cost_option, staff_option, length_option);
+    public static void SetContractOptions(int car_quality_option, int cost_option, int staff_option, int length_option) =>
+        Services.Current.LastOfferTerms = new(car_quality_option, cost_option, staff_option, length_option);
     public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.LastOfferTerms.CarQuality;
     public static int GetContractOption() => Services.Current.LastOfferTerms.Cost;
     public static int GetStaffOption() => Services.Current.LastOfferTerms.Staff;
@@ -37,15 +38,19 @@ public static class DriverContracts
     private const int TutorialStepsWithGuaranteedContract = 10;
 
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
-    public static bool IsSigningFirstDriver => Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, TutorialStepsWithGuaranteedContract) && !HasSignedDriver;
+    public static bool IsSigningFirstDriver =>
+        Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, TutorialStepsWithGuaranteedContract) && !HasSignedDriver;
 
     /// <summary>Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.</summary>
-    public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
+    public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }
+        .Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
 
-    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality_option, int cost_option, int staff_option, int length_option, Action onAccepted, Action onRefused, Action? onFailed = null)
+    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality_option, int cost_option, int staff_option, int length_option,
+        Action onAccepted, Action onRefused, Action? onFailed = null)
     {
         SetContractOptions(car_quality_option, cost_option, staff_option, length_option);
-        var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option };
+        var offer = new RequestOfferDriverContract { DriverID = driver.itemId,
+            Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option };
         var isFirstSigning = IsSigningFirstDriver;
         CallBackend(server => isFirstSigning ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result =>
@@ -104,7 +109,8 @@ public static class DriverContracts
             onFinished?.Invoke();
         }, onFailed, blocksInput: true);
 
-    private static void CallBackend(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> onDone, Action? onFailed, bool blocksInput = false) =>
+    private static void CallBackend(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver,
+        Action<PlayfabContractResult> onDone, Action? onFailed, bool blocksInput = false) =>
         BackendClient.Send(function, result =>
         {
             if (result.MN is { } money) BackendClient.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);

@@ -48,8 +48,10 @@ public static class UpgradeCard
 
     public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring)
     {
-        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MaxSkillPoints)) return false;
-        GenericConfirmationDialogBox.Confirm(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm, () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, null, DriverLevelUpDialogBox.Mode.Respec));
+        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat =>
+            driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MaxSkillPoints)) return false;
+        GenericConfirmationDialogBox.Confirm(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm,
+            () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, null, DriverLevelUpDialogBox.Mode.Respec));
         return true;
     }
 }

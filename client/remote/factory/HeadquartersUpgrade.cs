@@ -5,16 +5,21 @@ public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
 
-    public static void InitializeHQ() => CallBackend(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocksInput: false);
+    public static void InitializeHQ() => CallBackend(
+        server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocksInput: false);
     public static void UpgradeHQ(Action? onFinished) => CallBackend(server => server.HQ_UpgradeHQLevel(), onFinished);
     public static void RushHQ(Action? onFinished = null) => CallBackend(server => server.HQ_RushHQ(new()), onFinished);
     public static void UpgradeStaff(int levelsToAdd, Action? onFinished) => CallBackend(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = levelsToAdd }), onFinished);
     public static void BuildProject(int project_id, Action? onFinished) => CallBackend(server => server.Projects_StartProject(new() { ProjectID = project_id }), onFinished);
     public static void RushProject(Action? onFinished = null) => CallBackend(server => server.Projects_RushProject(new()), onFinished);
 
-    public static void HireEngineer(int slot, string applicant, Action? onFinished) => CallBackend(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), onFinished);
-    public static void RejectEngineer(int slot, string applicant, Action? onFinished = null) => CallBackend(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), onFinished);
-    public static void FillApplicantSlot(int slot, Action? onFinished = null) => CallBackend(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), onFinished);
+    public static void HireEngineer(int slot, string applicant, Action? onFinished) =>
+        CallBackend(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), onFinished);
+    public static void RejectEngineer(int slot, string applicant, Action? onFinished = null) =>
+        CallBackend(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), onFinished);
+    public static void FillApplicantSlot(int slot, Action? onFinished = null) =>
+        CallBackend(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot,
+            EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), onFinished);
 
     /// <summary>
     /// Call when a countdown in the factory has ended. Asks the backend for the factory's new state, at most every
@@ -25,12 +30,16 @@ public static class HeadquartersUpgrade
     {
         var now = Services.Current.Clock.UtcNow;
         // Use the absolute value of the time since the last check, because it is negative if the clock was set back.
-        if ((now - Services.Current.LastFactoryStateRequestTime).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
+        if ((now - Services.Current.LastFactoryStateRequestTime).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks)
+            || !Services.Current.IsOnline
+            || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.LastFactoryStateRequestTime = now;
         RequestFactoryState();
     }
 
-    private static void RequestFactoryState() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateEngineerApplicantsJson() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
+    private static void RequestFactoryState() =>
+        CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateEngineerApplicantsJson() }),
+            UIManager.instance.RefreshCurrentPage, blocksInput: false);
 
     /// <summary>
     /// Asks the backend for the factory's new state if one of its countdowns ended at least three seconds ago. There
@@ -38,9 +47,11 @@ public static class HeadquartersUpgrade
     /// </summary>
     public static void CheckRefreshTimers()
     {
-        if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
+        if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists
+            || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
         var delayedServerTime = ServerTime.GetCurrentServerTimeUTCMS() - RefreshDelayMilliseconds;
-        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= delayedServerTime || data.IsUpgrading && data.UpgradeTime <= delayedServerTime || data.ProjectInProgress?.EndTime <= delayedServerTime)
+        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= delayedServerTime
+            || data.IsUpgrading && data.UpgradeTime <= delayedServerTime || data.ProjectInProgress?.EndTime <= delayedServerTime)
             OnTimerExpired();
     }
 
@@ -56,7 +67,8 @@ public static class HeadquartersUpgrade
     private static string CreateEngineerApplicantsJson()
     {
         var factory = Game.instance.headquarters;
-        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlotCount).Select(_ => new EngineerCreationData().RollData()).ToArray());
+        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? ""
+            : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlotCount).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
     private static void CallBackend(Func<IServerFunctions, HeadquartersResponse> function, Action? onFinished, bool blocksInput = true) => BackendClient.Send(function, result =>

@@ -34,7 +34,8 @@ public static class PostRaceRewards
         public PostRaceProcessingResult? UnreadResult;
     }
 
-    private static RewardRequestState CurrentRequestState => Services.Current.PostRace is { } requestState && requestState.Game == Game.instance ? requestState : Services.Current.PostRace = new(Game.instance);
+    private static RewardRequestState CurrentRequestState =>
+        Services.Current.PostRace is { } requestState && requestState.Game == Game.instance ? requestState : Services.Current.PostRace = new(Game.instance);
 
     public static State mState => CurrentRequestState.mState;
     public static RewardsResult? GetPostRaceRewards() => CurrentRequestState.mPostRaceReward;
@@ -43,7 +44,8 @@ public static class PostRaceRewards
 
     /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
     public static DriverInventoryItem? GetDriverInLastRace(int car) => Game.instance.inventoryManager.GetDriverCard(
-        (CurrentRequestState.mDriverData.Count > 0 ? CurrentRequestState.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
+        (CurrentRequestState.mDriverData.Count > 0 ? CurrentRequestState.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID)
+            ?? Game.instance.player.team.GetCar(car).driver;
     public static bool HasMaterialRewards() => CurrentRequestState.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
@@ -153,7 +155,8 @@ public static class PostRaceRewards
     public static void ShowPendingResult(Action onNoResult)
     {
         // Take the player to the home screen if a result is already being loaded, or waits for him there.
-        if (CurrentRequestState.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
+        if (CurrentRequestState.mState == State.ProcessingResults
+            || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
         // Otherwise ask the backend whether there is a result. If the player lost the connection during a
         // match, the computer drove his cars to the end, so there can be a result that this game doesn't know yet.
         else BackendClient.Send(server => server.PostRace_GetResultState(), result =>
@@ -187,7 +190,8 @@ public static class PostRaceRewards
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
-    private static void CallBackend<TReply>(RewardRequestState requestState, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
+    private static void CallBackend<TReply>(RewardRequestState requestState, Func<IServerFunctions, TReply> function,
+        Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
     {
         onDone(result);
         then();
@@ -211,7 +215,8 @@ public static class PostRaceRewards
         requestState.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
         requestState.Game.playerRank.hasFinishedRace = true;
         // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
-        requestState.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward, requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
+        requestState.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward,
+            requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         requestState.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) requestState.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
@@ -227,7 +232,8 @@ public static class PostRaceRewards
     // The methods below process the result in three calls, one after the other. They are
     // used if the configuration has no server function that does everything in one call.
 
-    private static void ProcessResultInThreeCalls(RewardRequestState requestState) => CallBackend(requestState, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requestState, rewards), () => RequestDriverResults(requestState));
+    private static void ProcessResultInThreeCalls(RewardRequestState requestState) => CallBackend(requestState,
+        server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requestState, rewards), () => RequestDriverResults(requestState));
 
     private static void RequestDriverResults(RewardRequestState requestState) =>
         CallBackend(requestState, server => server.PostRace_ProcessDrivers(), drivers => Apply(requestState, drivers), () => ProcessContractsAndPartWear(requestState));

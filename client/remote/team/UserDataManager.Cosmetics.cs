@@ -78,7 +78,8 @@ public sealed partial class UserDataManager
                 ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
             AddItemIfNew(type, item.ItemID);
             // Liveries are also added to another list, in which the garage looks for them.
-            if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery)) vehicleOwnership.liveries.Add(livery);
+            if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery))
+                vehicleOwnership.liveries.Add(livery);
         }
     }
 

@@ -91,7 +91,8 @@ public sealed partial class TitleDataManager : BackendJsonCache
         ReadIfCached(TUTORIAL_DATA, ref mTutorialData);
         TryParseTier7Data();
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
-        if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
+        if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE)
+            ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
         ReadIfCached(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseStrategyBanVotes();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();

@@ -62,7 +62,8 @@ internal sealed class CameraAimer
     /// before a bend begins, so that the camera needn't hurry in the bend.
     /// </summary>
     private static float GetRoadHeadingRadians(Vehicle car, TrackGeometry road) =>
-        car.visualVehicle?.distanceAlongTrack is { } distance ? road.SmoothedHeadingRadians[road.Wrap((int)(distance / road.Spacing))] : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
+        car.visualVehicle?.distanceAlongTrack is { } distance ? road.SmoothedHeadingRadians[road.Wrap((int)(distance / road.Spacing))]
+            : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
 
     /// <summary>
     /// The nearest car ahead or behind; null if none is near enough. The distance is measured
@@ -74,9 +75,11 @@ internal sealed class CameraAimer
         if (car.visualVehicle?.distanceAlongTrack is not { } ownDistanceAlongTrack) return null;
         foreach (var other in Game.instance.sessionManager.standings)
         {
-            if (other == car || other.visualVehicle is not { Node.Active: true, distanceAlongTrack: { } otherDistanceAlongTrack } || other.pathController.currentPathType != PathController.PathType.Track) continue;
+            if (other == car || other.visualVehicle is not { Node.Active: true, distanceAlongTrack: { } otherDistanceAlongTrack }
+                || other.pathController.currentPathType != PathController.PathType.Track) continue;
             var distance = MathF.IEEERemainder(otherDistanceAlongTrack - ownDistanceAlongTrack, road.Shape.Length) * side;
-            if (distance < 0 || Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position)) is var separation && separation >= maxDistance) continue;
+            if (distance < 0 || Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position))
+                is var separation && separation >= maxDistance) continue;
             (nearestCar, maxDistance) = (other, separation);
         }
         return nearestCar;

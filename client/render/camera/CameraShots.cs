@@ -30,7 +30,8 @@ internal sealed class OpeningShot
         if (seconds >= chaseViewStartTime)
         {
             var progress = (seconds - chaseViewStartTime) / (chaseViewEndTime - chaseViewStartTime);
-            return CreateShot(car.Position - ahead * (11.6f - 1.8f * progress) + sideways * (1.5f * (1 - progress)) + new Vector3(0, 3.1f, 0), car.Position + ahead * 6 + new Vector3(0, 0.2f, 0), 42);
+            return CreateShot(car.Position - ahead * (11.6f - 1.8f * progress) + sideways * (1.5f * (1 - progress)) + new Vector3(0, 3.1f, 0),
+                car.Position + ahead * 6 + new Vector3(0, 0.2f, 0), 42);
         }
         var t = seconds / chaseViewStartTime;
         t = t * t * (3 - 2 * t);
@@ -55,7 +56,8 @@ internal static class GarageShot
     public static CameraShot? GetShot(SessionCameraController camera)
     {
         const float maxDistance = 60;
-        if (camera.vehicle is not RacingVehicle { visualVehicle: not null, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
+        if (camera.vehicle is not RacingVehicle { visualVehicle: not null,
+            pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
         var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
         if (road.Distance(new(target.X, target.Z), out var nearestTrackPieceIndex) < PitLane.RoadMiddleToPitBoxMetres) return null;
@@ -91,7 +93,8 @@ internal sealed class FinishShot
     {
         const float minFinishShotSeconds = 2.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
-            || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedFinishShot || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
+            || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedFinishShot
+            || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
             (mFinishing, mSecondsSinceShotStart) = (null, 0);
             return null;
@@ -114,7 +117,8 @@ internal sealed class FinishShot
     private void SwitchToTeamMate(TrackGeometry road)
     {
         const float minMetresToFinish = 1200, minLapProgress = 0.2f;
-        var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false, isEliminated: false });
+        var teamMate = Game.instance.vehicleManager.GetPlayerVehicles()
+            .FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false, isEliminated: false });
         // Don't follow a team-mate who has only just crossed the line. He may have finished
         // the race as well, because online races report a finish a moment later.
         if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < minLapProgress) return;
@@ -128,7 +132,8 @@ internal sealed class FinishShot
     private static bool IsOnLastMetres(RacingVehicle car, TrackGeometry track, float last = 420)
     {
         var session = Game.instance.sessionManager;
-        if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
+        if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine
+            || car.pathController.currentPathType != PathController.PathType.Track) return false;
         // A car in the first half of a lap isn't near the finish. Check this first,
         // because online races already count the last lap some metres before the line.
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;

@@ -25,7 +25,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitchToSeeCar, mAutomaticTurnSpeed, mExtraPitchChangePerSecond, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch,
+        mExtraPitchToSeeCar, mAutomaticTurnSpeed, mExtraPitchChangePerSecond, zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
     /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
@@ -144,15 +145,18 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         var angleToTurn = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
-        var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !IsTooFarToSeeCars(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
+        var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !IsTooFarToSeeCars(mCurrentZoom)
+            && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
         if (!canShowRival || circuit?.road == null) mCameraAimer.AimAtFollowedCar(delta);
         else angleToTurn = mCameraAimer.Off(mCurrentAngle, car!, circuit.road, delta);
-        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraBearingRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
+        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime
+            ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraBearingRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
         mAutomaticTurnSpeed = GetNextCameraTurnSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond, maxTurnAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
 
-    private static float GetNextCameraTurnSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
+    private static float GetNextCameraTurnSpeed(float pace, float targetSpeed, float maxSpeed, float max) =>
+        pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
 
     /// <summary>Moves the camera round the car until it is behind the car, slightly to one side.</summary>
     /// <returns>The direction from the car to the camera.</returns>
@@ -186,15 +190,20 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var (cameraPitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
-            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) cameraPitchOverBuildings = Math.Max(cameraPitchOverBuildings, circuit.GetPitchToSeeOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30)
+                cameraPitchOverBuildings = Math.Max(cameraPitchOverBuildings,
+                    circuit.GetPitchToSeeOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
             var cameraPitchOverWalls = 0f;
-            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) cameraPitchOverWalls = Math.Max(cameraPitchOverWalls, circuit.GetPitchToSeeOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12)
+                cameraPitchOverWalls = Math.Max(cameraPitchOverWalls,
+                    circuit.GetPitchToSeeOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
             requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? cameraPitchOverCrew : 0), Math.Max(cameraPitchOverBuildings, cameraPitchOverWalls));
             mIsViewBlocked = cameraPitchOverBuildings > pitch || isInPits;
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitchToSeeCar;
-        mExtraPitchChangePerSecond = GetNextCameraTurnSpeed(mExtraPitchChangePerSecond, pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
+        mExtraPitchChangePerSecond = GetNextCameraTurnSpeed(mExtraPitchChangePerSecond,
+            pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
         mExtraPitchToSeeCar += mExtraPitchChangePerSecond * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitchToSeeCar) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
@@ -220,7 +229,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             if (other.visualVehicle is not { Node.Active: true } car || car == followedCar) continue;
             var offset = car.modelPosition - followedCar.modelPosition;
             var (distanceToCamera, distanceFromViewLine) = (offset.X * x + offset.Z * z, MathF.Abs(offset.X * z - offset.Z * x));
-            if (distanceToCamera > halfCarLength && distanceToCamera < mCurrentZoom && distanceFromViewLine < width) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distanceToCamera - halfCarLength) * Math.Min(1, width - distanceFromViewLine));
+            if (distanceToCamera > halfCarLength && distanceToCamera < mCurrentZoom && distanceFromViewLine < width)
+                requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distanceToCamera - halfCarLength) * Math.Min(1, width - distanceFromViewLine));
         }
         return Math.Min(requiredPitch * 180 / MathF.PI, maxPitch);
     }

@@ -91,7 +91,8 @@ public sealed class CircuitCameraSettings : Component
             foreach (var point in track.RoadMiddle)
             {
                 var offset = new Vector3(point.X, 0, point.Y) - lookAtPoint;
-                var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspectRatio, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
+                var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspectRatio, Vector3.Dot(offset, up))
+                    / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
                 (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
             }
             var (trackOffsetFromViewCentre, trackToViewSizeRatio) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / trackSizeInQualifyingView);

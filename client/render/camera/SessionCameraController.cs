@@ -45,7 +45,8 @@ public sealed class SessionCameraController : Component
     /// The position that cameras follow. It is the position of the followed car, but it moves to the
     /// side more slowly than the car, so that the view stays calm. Without a car, it is the middle of the track.
     /// </summary>
-    public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.motionSmoother.swerveOffset ?? default) : mWorldOriginStatic;
+    public Vector3 targetPosition =>
+        target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.motionSmoother.swerveOffset ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -257,7 +258,8 @@ public sealed class SessionCameraController : Component
             mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (interpolationFactor, rotationInterpolationFactor) = (GetShareOfRemainingMovement(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingMovement(previousProgress, t));
+            var (interpolationFactor, rotationInterpolationFactor) =
+                (GetShareOfRemainingMovement(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingMovement(previousProgress, t));
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * interpolationFactor : 0;
             position = MoveTowards(from, position, focusPoint, interpolationFactor) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
@@ -334,7 +336,8 @@ public sealed class SessionCameraController : Component
         var share = Math.Clamp(remainingDistance / Math.Max(1, distance), 0, 1);
         if (focusPoint == position) return finalRotation;
         // Don't turn round for a car that is already beside the camera.
-        if (IsFollowingCar && distance < maxNearbyCarDistance) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
+        if (IsFollowingCar && distance < maxNearbyCarDistance)
+            share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 

@@ -75,13 +75,15 @@ internal sealed class BodySurface
             var u = i / (float)subdivisionsPerSegment - segment;
             var (p1, p2) = (controlPoints[segment], controlPoints[segment + 1]);
             var m1 = LimitLength((p2 - controlPoints[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
-            var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2] : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
+            var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2]
+                : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
             if (segment == 0) m1 = (p2 - p1) / 2;
             section[i] = Hermite(p1, m1, p2, m2, u);
         }
         return section;
 
-        static Vector2 LimitLength(Vector2 tangent, Vector2 lineToNextPoint) => tangent.Length() is var length && length > lineToNextPoint.Length() ? tangent * (lineToNextPoint.Length() / length) : tangent;
+        static Vector2 LimitLength(Vector2 tangent, Vector2 lineToNextPoint) =>
+            tangent.Length() is var length && length > lineToNextPoint.Length() ? tangent * (lineToNextPoint.Length() / length) : tangent;
     }
 
     /// <summary>Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.</summary>
@@ -95,8 +97,11 @@ internal sealed class BodySurface
 
         float GetSlope(int k)
         {
-            if (k == 0 || k == _crossSectionZPositions.Length - 1) return k == 0 ? (value(1) - value(0)) / (_crossSectionZPositions[1] - _crossSectionZPositions[0]) : (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
-            var (slopeBefore, slopeAfter) = ((value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]), (value(k + 1) - value(k)) / (_crossSectionZPositions[k + 1] - _crossSectionZPositions[k]));
+            if (k == 0 || k == _crossSectionZPositions.Length - 1)
+                return k == 0 ? (value(1) - value(0)) / (_crossSectionZPositions[1] - _crossSectionZPositions[0])
+                    : (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
+            var (slopeBefore, slopeAfter) = ((value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]),
+                (value(k + 1) - value(k)) / (_crossSectionZPositions[k + 1] - _crossSectionZPositions[k]));
             return slopeBefore * slopeAfter <= 0 ? 0 : 2 * slopeBefore * slopeAfter / (slopeBefore + slopeAfter);
         }
     }
@@ -147,7 +152,9 @@ internal sealed class CarMeshBuilder(int level)
 
     private int Point(Vector3 position, float side = 0)
     {
-        var uv = !_isCurrentPartLiveryPainted ? default : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSolidColourPosition(_liveryColourIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
+        var uv = !_isCurrentPartLiveryPainted ? default
+            : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSolidColourPosition(_liveryColourIndex)
+            : LiveryTexturePainter.GetTextureCoordinates(position, side);
         return Builder.Point(position, uv);
     }
 
@@ -332,7 +339,8 @@ internal sealed class CarMeshBuilder(int level)
     {
         UseLiveryPaint(0.5f);
         var (w, h) = (width / 2, height / 2);
-        Builder.AddQuad(At(-w, -h, textureArea.Left, textureArea.Bottom), At(w, -h, textureArea.Right, textureArea.Bottom), At(w, h, textureArea.Right, textureArea.Top), At(-w, h, textureArea.Left, textureArea.Top));
+        Builder.AddQuad(At(-w, -h, textureArea.Left, textureArea.Bottom), At(w, -h, textureArea.Right, textureArea.Bottom),
+            At(w, h, textureArea.Right, textureArea.Top), At(-w, h, textureArea.Left, textureArea.Top));
 
         int At(float x, float up, float u, float v) => Builder.Point(new(x, y + up, z), new(u, v));
     }

@@ -130,7 +130,8 @@ public static class CarMeshes
     private static void Endurance(CarMeshBuilder car, bool concept)
     {
         (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
-        car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[0]), wheelArches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[0]), wheelArches,
+            (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
         car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[1]), [], (z, column) =>
         {
             var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
@@ -138,7 +139,9 @@ public static class CarMeshes
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
         // Add the tail. Its lamps run up the fenders, and between them the body is open above the diffuser.
-        car.AddTail(new(CarBodyCrossSections.EnduranceCar[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.EnduranceCar[0]),
+            [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)],
+            [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 4 && column == 3 || row is 3 or 4 or 5 && column == 2) car.UseLampLight(RearLampColour);
@@ -151,7 +154,8 @@ public static class CarMeshes
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
         }
         var lights = new SKColor(250, 250, 255);
-        foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isOnBothCarSides: true);
+        foreach (var i in new[] { 0, 1, 2 })
+            car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isOnBothCarSides: true);
         if (car.LevelOfDetail < 2)
         {
             car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothCarSides: true);
@@ -167,7 +171,8 @@ public static class CarMeshes
 
     private static void BuildGtBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.GTCar[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarBodyCrossSections.GTCar[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)],
+            (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
         AddCabin(car, new(CarBodyCrossSections.GTCar[1]), -0.02f, 1.2f, 0.46f, 1.12f);
         car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothCarSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
@@ -180,7 +185,10 @@ public static class CarMeshes
         car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
         // Add the tail, with one band of light from corner to corner.
-        car.AddTail(new(CarBodyCrossSections.GTCar[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.GTCar[0]),
+            [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f),
+            (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)],
+            [0, 0.6f, 0.9f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 5 && column < 2 || row == 4 && column == 2) car.UseLampLight(RearLampColour);
@@ -205,7 +213,9 @@ public static class CarMeshes
         AddCabin(car, new(CarBodyCrossSections.StockCar[1]), -0.05f, 1.1f, 0.5f, 1.1f);
         car.UseCarbon().AddBox(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
         // Add the tail: a heavy bumper, a dark panel with three lamps on each side, and a spoiler on the edge of the boot.
-        car.AddTail(new(CarBodyCrossSections.StockCar[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.StockCar[0]),
+            [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)],
+            [0, 0.6f, 0.92f, 1], (row, column) =>
         {
             if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
@@ -308,7 +318,8 @@ public static class CarMeshes
     public static Mesh GetRim(string body, bool front) => RimMeshes.GetOrAdd((body, front), key => new(() =>
     {
         var wheelSpecification = GetWheelLayout(key.Item1);
-        var (w, rimRadius) = ((key.Item2 ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2, wheelSpecification.Radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f));
+        var (w, rimRadius) = ((key.Item2 ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2,
+            wheelSpecification.Radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f));
         var ringBuilder = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
         ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
         ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
@@ -376,7 +387,9 @@ public static class CarMeshes
             {
                 AddRing(new SKColor(22, 23, 27), rimRadius * 0.95f, 0, w * 0.82f, w * 0.7f);
                 if (level == BlurredWheelDetailLevel)
-                    foreach (var (outerEdge, innerEdge) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) AddRing(GetBlurredSpokeColour(wheelSpecification, rimRadius * outerEdge), rimRadius * outerEdge, rimRadius * innerEdge, w * 0.84f, w * 0.84f);
+                    foreach (var (outerEdge, innerEdge) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) })
+                        AddRing(GetBlurredSpokeColour(wheelSpecification, rimRadius * outerEdge),
+                            rimRadius * outerEdge, rimRadius * innerEdge, w * 0.84f, w * 0.84f);
             }
             if (level == 0) AddSpokes(b, wheelSpecification, rimRadius, side * w);
 
@@ -406,7 +419,8 @@ public static class CarMeshes
         var spokeCount = wheelSpecification.HasWheelCovers ? 10 : wheelSpecification.SpokeCount;
         for (var i = 0; i < spokeCount; i++)
         {
-            var spokeBuilder = new MeshBuilder { Color = wheelSpecification.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Surface = SurfaceKind.Metal, Gloss = 0.6f };
+            var spokeBuilder = new MeshBuilder { Color = wheelSpecification.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170),
+                Surface = SurfaceKind.Metal, Gloss = 0.6f };
             if (wheelSpecification.HasWheelCovers) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
             else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelSpecification.SpokeWidth));
             b.Add(spokeBuilder, Matrix4x4.CreateRotationY(MathF.Tau * i / spokeCount));

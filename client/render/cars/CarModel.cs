@@ -33,7 +33,8 @@ public sealed class CarModel
         {
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
             _wheelPivots[i] = new Node(front ? "FrontWheel" : "RearWheel", Node);
-            _wheelPivots[i].Transform.LocalPosition = new(side * (front ? _wheelLayout.FrontX : _wheelLayout.RearX), _wheelLayout.Radius, -(front ? _wheelLayout.FrontZ : _wheelLayout.RearZ));
+            _wheelPivots[i].Transform.LocalPosition =
+                new(side * (front ? _wheelLayout.FrontX : _wheelLayout.RearX), _wheelLayout.Radius, -(front ? _wheelLayout.FrontZ : _wheelLayout.RearZ));
             _wheels[i] = new Node("Wheel", _wheelPivots[i]);
             _wheels[i].Add<MeshRenderer>().IsVisibleInReflections = false;
         }
@@ -49,10 +50,14 @@ public sealed class CarModel
     /// <returns>The node of the driver; null if he can't be seen.</returns>
     private Node? AddBodyAndDriverMeshes()
     {
-        BodyRenderer.DetailLevels = [new(CarMeshes.Body(Body, 0), _highDetailMaterial, 185), new(CarMeshes.Body(Body, 1), _lowDetailMaterial, 75), new(CarMeshes.Body(Body, 2), _lowDetailMaterial, 0)];
+        BodyRenderer.DetailLevels = [new(CarMeshes.Body(Body, 0), _highDetailMaterial, 185),
+            new(CarMeshes.Body(Body, 1), _lowDetailMaterial, 75),
+            new(CarMeshes.Body(Body, 2), _lowDetailMaterial, 0)];
         if (CarMeshes.Driver(Body, 0) is not { } driverMesh) return null;
         var driver = new Node("Driver", Node);
-        driver.Add<MeshRenderer>().DetailLevels = [new(driverMesh, _highDetailMaterial, 18), new(CarMeshes.Driver(Body, 1)!, _lowDetailMaterial, 7), new(CarMeshes.Driver(Body, 2)!, _lowDetailMaterial, 2)];
+        driver.Add<MeshRenderer>().DetailLevels = [new(driverMesh, _highDetailMaterial, 18),
+            new(CarMeshes.Driver(Body, 1)!, _lowDetailMaterial, 7),
+            new(CarMeshes.Driver(Body, 2)!, _lowDetailMaterial, 2)];
         return driver;
     }
 
@@ -64,7 +69,8 @@ public sealed class CarModel
     });
 
     // All cars share these materials, so that twenty shadows and eighty wheels are drawn in a few calls.
-    private static readonly Material Soft = CreateSharedMaterial(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"), Tyre = CreateSharedMaterial(new("Surface"), "SIGNS");
+    private static readonly Material Soft = CreateSharedMaterial(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"),
+        Tyre = CreateSharedMaterial(new("Surface"), "SIGNS");
 
     private static Material CreateSharedMaterial(Material material, string shaderKeyword)
     {
@@ -209,7 +215,8 @@ public sealed class LiveryTextureCache
     {
         var key = (paint, body, size);
         if (_textures.ContainsKey(key)) return true;
-        if (!_paintTasks.TryGetValue(key, out var paintTask)) _paintTasks[key] = paintTask = BackgroundWork.Start(() => LiveryTexturePainter.PaintTexture(paint, body, size), first);
+        if (!_paintTasks.TryGetValue(key, out var paintTask))
+            _paintTasks[key] = paintTask = BackgroundWork.Start(() => LiveryTexturePainter.PaintTexture(paint, body, size), first);
         if (!paintTask.IsCompleted) return false;
         Get(paint, body, size);
         return true;

@@ -58,8 +58,11 @@ public static class LiveryTexturePainter
         const int smoothnessBitmapReduction = 4;
         using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
         var (primarySmoothnessAsGrey, accentSmoothnessAsGrey) = (ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness), ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness));
-        using (var canvas = new SKCanvas(smoothnessBitmap)) Draw(canvas, carPaint with { Primary = primarySmoothnessAsGrey, Secondary = accentSmoothnessAsGrey, Tertiary = accentSmoothnessAsGrey }, [], size / smoothnessBitmapReduction);
-        var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
+        using (var canvas = new SKCanvas(smoothnessBitmap))
+            Draw(canvas, carPaint with { Primary = primarySmoothnessAsGrey, Secondary = accentSmoothnessAsGrey, Tertiary = accentSmoothnessAsGrey },
+                [], size / smoothnessBitmapReduction);
+        var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(
+            ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
         var smoothness = smoothnessBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
             for (var x = 0; x < size; x++)
@@ -95,7 +98,8 @@ public static class LiveryTexturePainter
             canvas.Restore();
         }
 
-        SKColor[] swatchColours = [carPaint.Primary, carPaint.Secondary, carPaint.Tertiary, carPaint.Tertiary, carPaint.Primary, carPaint.Secondary, SKColors.White, new(22, 24, 30)];
+        SKColor[] swatchColours = [carPaint.Primary, carPaint.Secondary, carPaint.Tertiary, carPaint.Tertiary,
+            carPaint.Primary, carPaint.Secondary, SKColors.White, new(22, 24, 30)];
         for (var i = 0; i < SolidColourAreaCount; i++)
         {
             using var fill = new SKPaint { Color = swatchColours[i] };
@@ -181,7 +185,9 @@ public static class LiveryTexturePainter
                 Fill(second, "M-3 0 L-3 2.4 L-2.45 2.4 L-2.3 0 Z");
                 break;
             case "Lattice":
-                for (var i = 0; i < 5; i++) Fill(i % 2 == 0 ? second : third, FormattableString.Invariant($"M{1.1f + i * 0.34f} 0 L{1.6f + i * 0.34f} 2.4 L{1.76f + i * 0.34f} 2.4 L{1.26f + i * 0.34f} 0 Z"));
+                for (var i = 0; i < 5; i++)
+                    Fill(i % 2 == 0 ? second : third,
+                        FormattableString.Invariant($"M{1.1f + i * 0.34f} 0 L{1.6f + i * 0.34f} 2.4 L{1.76f + i * 0.34f} 2.4 L{1.26f + i * 0.34f} 0 Z"));
                 Fill(second, "M-3 0 L-3 .48 L3 .3 L3 0 Z");
                 Fill(third, "M-3 1.1 L-2.5 1.18 L-2.5 2 L-3 2 Z");
                 break;
@@ -244,7 +250,8 @@ public static class LiveryTexturePainter
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f),
+                    (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
             "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
             "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.02f, 1.14f)],
             _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.SecondarySponsor, 1.5f, 2.3f, 0.72f, 0.92f)],

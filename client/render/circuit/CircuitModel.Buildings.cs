@@ -72,7 +72,9 @@ public sealed partial class CircuitModel
         }), 3), false, true);
 
         // A stand only fits where the track and the wall beside it are almost straight.
-        bool IsNearlyStraight(int i, int sideSign) => MathF.Abs(Track.Curvature[i]) < 0.011f && MathF.Abs(Track.Curvature[Track.Wrap(i + 4)]) < 0.012f && MathF.Abs(Track.Curvature[Track.Wrap(i - 4)]) < 0.012f
+        bool IsNearlyStraight(int i, int sideSign) => MathF.Abs(Track.Curvature[i]) < 0.011f
+            && MathF.Abs(Track.Curvature[Track.Wrap(i + 4)]) < 0.012f
+            && MathF.Abs(Track.Curvature[Track.Wrap(i - 4)]) < 0.012f
             && MathF.Abs(Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i + 4)] - Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
     }
 
@@ -119,7 +121,8 @@ public sealed partial class CircuitModel
         void AddCrowdTextureStrip(Vector3 farEdge, Vector3 nearEdge, float from, float to)
         {
             var side = new Vector3(halfWidth, 0, 0);
-            crowdBuilder.AddQuad(crowdBuilder.Point(farEdge - side, new(0, from), normal), crowdBuilder.Point(farEdge + side, new(1, from), normal), crowdBuilder.Point(nearEdge + side, new(1, to), normal), crowdBuilder.Point(nearEdge - side, new(0, to), normal));
+            crowdBuilder.AddQuad(crowdBuilder.Point(farEdge - side, new(0, from), normal), crowdBuilder.Point(farEdge + side, new(1, from), normal),
+                crowdBuilder.Point(nearEdge + side, new(1, to), normal), crowdBuilder.Point(nearEdge - side, new(0, to), normal));
         }
     }
 
@@ -129,7 +132,8 @@ public sealed partial class CircuitModel
     private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isVisibleInReflections, params MeshDetailLevel[] levels)
     {
         var renderer = new Node(name, _currentParent).Add<InstancedRenderer>();
-        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.IsVisibleInReflections, renderer.IsHiddenWhenBlockingView) = ([.. places], levels, castsShadows, isVisibleInReflections, true);
+        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.IsVisibleInReflections, renderer.IsHiddenWhenBlockingView) =
+            ([.. places], levels, castsShadows, isVisibleInReflections, true);
         return renderer;
     }
 
@@ -150,9 +154,11 @@ public sealed partial class CircuitModel
         signBuilder.AddFace(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
         // Build the bridge in pieces, so that only those pieces disappear that hide the followed car from the camera.
         var beamInstance = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
-        AddInstancedRenderer("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], footBuilder.Build("gantry foot"), CreatePlainMaterial(3), true, true);
+        AddInstancedRenderer("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))],
+            footBuilder.Build("gantry foot"), CreatePlainMaterial(3), true, true);
         AddInstancedRenderer("Gantry", [beamInstance], beamBuilder.Build("gantry"), CreatePlainMaterial(3), true, true);
-        AddInstancedRenderer("GantrySign", [beamInstance], signBuilder.Build("gantry sign"), CreateTexturedMaterial(CircuitTexturePainter.PaintSign(_circuitName.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
+        AddInstancedRenderer("GantrySign", [beamInstance], signBuilder.Build("gantry sign"), CreateTexturedMaterial(
+            CircuitTexturePainter.PaintSign(_circuitName.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
         _occupiedAreas.Add((new(startLine.X, startLine.Z), 8));
     }
 
@@ -205,20 +211,29 @@ public sealed partial class CircuitModel
                 var (cityBlockPosition, randomValue) = (ToCityBlockCoordinates(position), _random.NextSingle());
                 var corner = new Vector2(MathF.Floor(cityBlockPosition.X), MathF.Floor(cityBlockPosition.Y));
                 heightFactor = GetNoise(position, 330) * 0.5f + randomValue * 0.62f;
-                var plotCentre = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                var plotCentre = heightFactor > 0.8f
+                    ? corner + new Vector2(0.5f)
+                    : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
                 if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plotCentre)) continue;
                 occupiedPlots.Add(corner);
                 position = FromCityBlockCoordinates(plotCentre);
                 rotation = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
             }
-            else rotation = Track.Distance(position, out var nearestTrackPieceIndex) >= 0 && nearestTrackPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestTrackPieceIndex].X, Track.Forward[nearestTrackPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
+            else rotation = Track.Distance(position, out var nearestTrackPieceIndex) >= 0 && nearestTrackPieceIndex >= 0
+                ? MathF.Atan2(Track.Forward[nearestTrackPieceIndex].X, Track.Forward[nearestTrackPieceIndex].Y)
+                : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
             var size = heightFactor > 0.35f ? 17f : 9;
-            if (GetDistanceOutsideWalls(position) is var distanceOutsideWalls && (distanceOutsideWalls < size + 4 || !isCity && distanceOutsideWalls < 60) || IsWater(position) || !IsAreaFree(position, isCity ? 2 : size)) continue;
+            if (GetDistanceOutsideWalls(position) is var distanceOutsideWalls && (distanceOutsideWalls < size + 4 || !isCity && distanceOutsideWalls < 60)
+                || IsWater(position)
+                || !IsAreaFree(position, isCity ? 2 : size))
+                continue;
             _occupiedAreas.Add((position, isCity ? 11 : size));
             var colour = wallColours[_random.Next(wallColours.Length)];
             var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
             var height = 0.7f + _random.NextSingle() * 0.8f;
-            var place = new Instance(Matrix4x4.CreateScale(1, height, 1) * Matrix4x4.CreateRotationY(rotation) * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position) - 0.4f, position.Y), tint);
+            var place = new Instance(Matrix4x4.CreateScale(1, height, 1)
+                * Matrix4x4.CreateRotationY(rotation)
+                * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position) - 0.4f, position.Y), tint);
             (heightFactor > 0.8f ? towers : heightFactor > 0.35f ? apartmentBlocks : houses).Add(place);
         }
         var windowMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
@@ -257,7 +272,9 @@ public sealed partial class CircuitModel
             foreach (var (a, c, ridgePoint) in new[] { (corners[1], corners[2], ridgeEnd), (corners[3], corners[0], ridgeStart) })
             {
                 var normal = Vector3.Normalize(Vector3.Cross(c - ridgePoint, a - ridgePoint));
-                b.AddTriangle(b.Point(ridgePoint, plainWallTexturePosition, -normal), b.Point(c + up, plainWallTexturePosition, -normal), b.Point(a + up, plainWallTexturePosition, -normal));
+                b.AddTriangle(b.Point(ridgePoint, plainWallTexturePosition, -normal),
+                    b.Point(c + up, plainWallTexturePosition, -normal),
+                    b.Point(a + up, plainWallTexturePosition, -normal));
             }
         }
         return b.Build("house");

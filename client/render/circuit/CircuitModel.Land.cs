@@ -39,7 +39,8 @@ public sealed partial class CircuitModel
         var isMountainous = _scenery.Kind == Scenery.Setting.Mountains;
         var hillHeightShare = Fade(130, isMountainous ? 1500 : 1000, distanceToTrack) * (1 - Fade(-400, 0, offshoreDistance));
         var hillFactor = 0.25f + 0.9f * GetNoise(position, 380) + 0.3f * GetNoise(position, 130);
-        return -0.12f + hillHeightShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor + Fade(1500, 4500, distanceToTrack) * _scenery.Hills * 120 * GetNoise(position, 900);
+        return -0.12f + hillHeightShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor
+            + Fade(1500, 4500, distanceToTrack) * _scenery.Hills * 120 * GetNoise(position, 900);
     }
 
     /// <param name="GroundTexture">The texture that shows what covers the ground round the track.</param>
@@ -79,7 +80,8 @@ public sealed partial class CircuitModel
         builder.SmoothShading(180);
         // Split the land into pieces, so that the pieces behind the camera aren't drawn, and distant ones are drawn without shadows.
         const int squareSize = 12, squaresPerRow = (cellsFromCentreToEdge * 2 + squareSize - 1) / squareSize;
-        var meshPieces = builder.Split(triangleIndex => triangleIndex / 2 / (cellsFromCentreToEdge * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (cellsFromCentreToEdge * 2) / squareSize);
+        var meshPieces = builder.Split(triangleIndex =>
+            triangleIndex / 2 / (cellsFromCentreToEdge * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (cellsFromCentreToEdge * 2) / squareSize);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
         return new([.. meshPieces], PaintGround(corner, size), new(corner, size));
@@ -120,7 +122,8 @@ public sealed partial class CircuitModel
     {
         var (seaBuilder, centre) = (new MeshBuilder(), Centre);
         const float halfSize = 9000;
-        seaBuilder.AddFace(new(centre.X - halfSize, -1.1f, centre.Y + halfSize), new(centre.X + halfSize, -1.1f, centre.Y + halfSize), new(centre.X + halfSize, -1.1f, centre.Y - halfSize), new(centre.X - halfSize, -1.1f, centre.Y - halfSize));
+        seaBuilder.AddFace(new(centre.X - halfSize, -1.1f, centre.Y + halfSize), new(centre.X + halfSize, -1.1f, centre.Y + halfSize),
+            new(centre.X + halfSize, -1.1f, centre.Y - halfSize), new(centre.X - halfSize, -1.1f, centre.Y - halfSize));
         var water = new Material("Water") { Order = 55 };
         water.Set("_Color", _scenery.Kind == Scenery.Setting.Coast ? new Vector4(.02f, .11f, .13f, 1) : new Vector4(.016f, .05f, .075f, 1));
         Add("Water", seaBuilder, water);
@@ -146,18 +149,26 @@ public sealed partial class CircuitModel
             var (left, top) = (number % (size / squareSizeInPixels) * squareSizeInPixels, number / (size / squareSizeInPixels) * squareSizeInPixels);
             var squareMiddle = corner + new Vector2(left + squareSizeInPixels / 2, top + squareSizeInPixels / 2) * scale;
             var nearbyPieceIndexes = Track.FindNearbyTrackPieces(squareMiddle, 60 + halfDiagonal, halfDiagonal * 2);
-            var (topLeftNoise, topRightNoise, bottomLeftNoise, bottomRightNoise) = (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
+            var (topLeftNoise, topRightNoise, bottomLeftNoise, bottomRightNoise) =
+                (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90),
+                GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
             for (var pixelInSquare = 0; pixelInSquare < squareSizeInPixels * squareSizeInPixels; pixelInSquare++)
             {
                 var (x, y) = (left + pixelInSquare % squareSizeInPixels, top + pixelInSquare / squareSizeInPixels);
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
                 var (distance, nearestTrackPieceIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
-                var ground = new GroundSample(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(topLeftNoise, topRightNoise, on.X), float.Lerp(bottomLeftNoise, bottomRightNoise, on.X), on.Y));
+                var ground = new GroundSample(-8, -8,
+                    0.25f + 0.5f * float.Lerp(float.Lerp(topLeftNoise, topRightNoise, on.X), float.Lerp(bottomLeftNoise, bottomRightNoise, on.X), on.Y));
                 if (nearestTrackPieceIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestTrackPieceIndex);
-                var metresIntoTown = nearestTrackPieceIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 14;
+                var metresIntoTown = nearestTrackPieceIndex < 0 || distance >= 60
+                    ? 60
+                    : distance - Track.WallDistance[GetSideOfRoad(position, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 14;
                 if (HasStreets && metresIntoTown > 0) ground = GetGroundCoverInTown(ground, position, metresIntoTown);
-                var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestTrackPieceIndex < 0 ? 60 : distance)) * (nearestTrackPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestTrackPieceIndex)) : 1;
+                var brightness = IsFloodlit
+                    ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestTrackPieceIndex < 0 ? 60 : distance))
+                        * (nearestTrackPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestTrackPieceIndex))
+                    : 1;
                 var pixelOffset = (y * size + x) * 4;
                 pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravelEdge);
                 pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphaltEdge);
@@ -179,7 +190,8 @@ public sealed partial class CircuitModel
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct GroundSample(float MetresInsideGravelEdge, float MetresInsideAsphaltEdge, float Light);
 
-    private int GetSideOfRoad(Vector2 position, int nearestTrackPieceIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) < 0 ? 0 : 1;
+    private int GetSideOfRoad(Vector2 position, int nearestTrackPieceIndex) =>
+        Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) < 0 ? 0 : 1;
 
     private GroundSample GetGroundCoverBesideRoad(GroundSample ground, Vector2 position, int nearestTrackPieceIndex)
     {
@@ -188,25 +200,32 @@ public sealed partial class CircuitModel
         var side = right < 0 ? 0 : 1;
         // Interpolate between the two nearest pieces of track. Otherwise the edges of gravel areas would have
         // steps. Allow for the bend, because the pieces are further apart on its outside than on its inside.
-        var on = Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Forward[nearestTrackPieceIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestTrackPieceIndex] * right));
+        var on = Vector2.Dot(position - Track.RoadMiddle[nearestTrackPieceIndex], Track.Forward[nearestTrackPieceIndex])
+            / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestTrackPieceIndex] * right));
         var next = Track.Wrap(on < 0 ? nearestTrackPieceIndex - 1 : nearestTrackPieceIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
-        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestTrackPieceIndex], Track.WallDistance[side][next], on), float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestTrackPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on));
+        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right),
+            float.Lerp(Track.WallDistance[side][nearestTrackPieceIndex], Track.WallDistance[side][next], on),
+            float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestTrackPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on));
         var metresInsideAsphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - distanceFromRoadMiddle;
         if (IsStreetBetweenWalls) metresInsideAsphalt = wallDistance + 1 - distanceFromRoadMiddle;
         else if (run > 0.05f && wallDistance > 15)
         {
             // Let the asphalt beside the road begin under the edge of the road. A strip of grass
             // in between would be too narrow for this texture, and would look like dashes.
-            if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) metresInsideAsphalt = Math.Max(metresInsideAsphalt, Math.Min(distanceFromRoadMiddle - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - distanceFromRoadMiddle));
+            if (_scenery.RunOff == Scenery.RunOffKind.Asphalt)
+                metresInsideAsphalt = Math.Max(metresInsideAsphalt,
+                    Math.Min(distanceFromRoadMiddle - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - distanceFromRoadMiddle));
             else metresInsideGravel = Math.Min(distanceFromRoadMiddle - 11.2f, wallDistance - 1.4f - distanceFromRoadMiddle) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
         if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneLateralOffset(nearestTrackPieceIndex) is { } laneOffset)
-            metresInsideAsphalt = Math.Max(metresInsideAsphalt, laneOffset > PitLane.RoadMiddleToLaneMetres - 0.2f ? 36 - distanceFromRoadMiddle : 4 - MathF.Abs(distanceFromRoadMiddle - laneOffset));
+            metresInsideAsphalt = Math.Max(metresInsideAsphalt,
+                laneOffset > PitLane.RoadMiddleToLaneMetres - 0.2f ? 36 - distanceFromRoadMiddle : 4 - MathF.Abs(distanceFromRoadMiddle - laneOffset));
         // The grass is mown in bands along the road.
         if (distanceFromRoadMiddle < wallDistance) light = (int)MathF.Floor(distanceFromRoadMiddle / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
         else if (HasLawns) metresInsideGravel = Math.Min(distanceFromRoadMiddle - wallDistance - 2.5f, wallDistance + 13 - distanceFromRoadMiddle);
-        else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && distanceFromRoadMiddle < wallDistance + 14) metresInsideAsphalt = Math.Max(metresInsideAsphalt, Math.Min(distanceFromRoadMiddle - wallDistance, wallDistance + 14 - distanceFromRoadMiddle));
+        else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && distanceFromRoadMiddle < wallDistance + 14)
+            metresInsideAsphalt = Math.Max(metresInsideAsphalt, Math.Min(distanceFromRoadMiddle - wallDistance, wallDistance + 14 - distanceFromRoadMiddle));
         return new(metresInsideGravel, metresInsideAsphalt, light);
     }
 
@@ -221,7 +240,9 @@ public sealed partial class CircuitModel
         var randomValueOfCityBlock = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
         randomValueOfCityBlock -= MathF.Floor(randomValueOfCityBlock);
         var (metresInsideStreet, metresInsideGravelOrLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravelEdge);
-        if (HasLawns) (metresInsideGravelOrLawn, metresInsideStreet) = (randomValueOfCityBlock > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
+        if (HasLawns)
+            (metresInsideGravelOrLawn, metresInsideStreet) = (randomValueOfCityBlock > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8,
+                Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
         return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphaltEdge, metresInsideStreet), 0.3f + randomValueOfCityBlock * 0.65f);
     }
 
@@ -262,7 +283,8 @@ public sealed partial class CircuitModel
             var distance = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
             var roadsidePosition = Track.At(trackPieceIndex, _random.Next(2) == 0 ? distance : -distance);
             var position = _random.NextSingle() < 0.12f
-                ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfAreaSize.X, (_random.NextSingle() * 2 - 1) * halfAreaSize.Y) : new(roadsidePosition.X, roadsidePosition.Z);
+                ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfAreaSize.X, (_random.NextSingle() * 2 - 1) * halfAreaSize.Y)
+                : new(roadsidePosition.X, roadsidePosition.Z);
             var clear = GetDistanceOutsideWalls(position);
             if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetMetresInsideStreet(position) > -1) continue;
             // Trees stand in groups, with room in between.
@@ -272,7 +294,9 @@ public sealed partial class CircuitModel
             var size = 0.75f + _random.NextSingle() * 0.6f;
             var brightness = (0.72f + _random.NextSingle() * 0.5f) * (IsFloodlit ? 1 - (1 - UnlitBrightness) * Fade(8, 46, clear) : 1);
             if (!_treesByKind.TryGetValue(kind, out var list)) _treesByKind[kind] = list = [];
-            list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position), position.Y),
+            list.Add(new Instance(Matrix4x4.CreateScale(size)
+                * Matrix4x4.CreateRotationY(_random.NextSingle() * 6)
+                * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position), position.Y),
                 new(brightness * (0.72f + _random.NextSingle() * 0.3f), brightness * 0.95f, brightness * 0.85f, 1)));
             plantedTrees.Add((position, kind is Scenery.TreeKind.Column or Scenery.TreeKind.Palm ? 2.2f : 4.2f * size));
         }
@@ -289,7 +313,8 @@ public sealed partial class CircuitModel
             distantMaterial.SetKeyword("LEAVES", true);
             var treeRenderer = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             treeRenderer.Instances = [.. places];
-            treeRenderer.DetailLevels = [new(BuildTree(kind, 0), material, 165), new(BuildTree(kind, 1), distantMaterial, 42), new(BuildTree(kind, 2), CreatePlainMaterial(20), 20), new(BuildTree(kind, 3), CreatePlainMaterial(20), 9)];
+            treeRenderer.DetailLevels = [new(BuildTree(kind, 0), material, 165), new(BuildTree(kind, 1), distantMaterial, 42),
+                new(BuildTree(kind, 2), CreatePlainMaterial(20), 20), new(BuildTree(kind, 3), CreatePlainMaterial(20), 9)];
             (treeRenderer.IsVisibleInReflections, treeRenderer.IsHiddenWhenBlockingView) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
@@ -306,10 +331,12 @@ public sealed partial class CircuitModel
             if (height > 210) continue;
             var brightness = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? UnlitBrightness : 1);
             distantForests.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
-                * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, height - 2, position.Y), new(brightness, brightness, brightness, 1)));
+                * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, height - 2, position.Y),
+                new(brightness, brightness, brightness, 1)));
         }
         if (distantForests.Count > 0) AddInstancedRenderer("Woods", distantForests, false, false,
-            new(BuildForestMesh(hasFirs, 12), CreatePlainMaterial(22), 340), new(BuildForestMesh(hasFirs, 6), CreatePlainMaterial(22), 130), new(BuildForestMesh(hasFirs, 4), CreatePlainMaterial(22), 45), new(BuildForestMesh(hasFirs, 2), CreatePlainMaterial(22), 6));
+            new(BuildForestMesh(hasFirs, 12), CreatePlainMaterial(22), 340), new(BuildForestMesh(hasFirs, 6), CreatePlainMaterial(22), 130),
+            new(BuildForestMesh(hasFirs, 4), CreatePlainMaterial(22), 45), new(BuildForestMesh(hasFirs, 2), CreatePlainMaterial(22), 6));
     }
 
     private static Mesh BuildForestMesh(bool isFir, int cellsPerSide)
@@ -319,7 +346,8 @@ public sealed partial class CircuitModel
         for (var z = 0; z <= cellsPerSide; z++)
             for (var x = 0; x <= cellsPerSide; x++)
             {
-                var position = new Vector2(x - cellsPerSide / 2f, z - cellsPerSide / 2f) * (67f / cellsPerSide) + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
+                var position = new Vector2(x - cellsPerSide / 2f, z - cellsPerSide / 2f) * (67f / cellsPerSide)
+                    + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
                 var nearnessToCentre = 1 - Fade(22, 34, position.Length());
                 var crownHeight = (x + z) % 2 == 0 ? 1 : isFir ? 0.55f : 0.72f;
                 b.AmbientLightFraction = nearnessToCentre < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
@@ -371,7 +399,9 @@ public sealed partial class CircuitModel
                 {
                     var (coneBottomY, coneTopY, coneRadius) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
                     // Only the most detailed model has an underside, because it can only be seen from right below the tree.
-                    b.AddRoundShape(default, level == 0 ? [new(0, coneBottomY + 0.5f), new(coneRadius, coneBottomY), new(0, coneTopY)] : [new(coneRadius, coneBottomY), new(0, coneTopY)], sideCount);
+                    b.AddRoundShape(default, level == 0
+                        ? [new(0, coneBottomY + 0.5f), new(coneRadius, coneBottomY), new(0, coneTopY)]
+                        : [new(coneRadius, coneBottomY), new(0, coneTopY)], sideCount);
                 }
                 break;
             case Scenery.TreeKind.Column:

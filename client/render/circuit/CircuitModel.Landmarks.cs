@@ -12,7 +12,8 @@ public sealed partial class CircuitModel
         if (kind == Scenery.LandmarkKind.None) return;
         var b = new MeshBuilder();
         var (landmarkRadius, distanceBeyondTrack) = new LandmarkShapes(b, _scenery.Seed).Build(kind);
-        b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
+        b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano
+            or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
         if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position) return;
 
         Track.Distance(position, out var nearestTrackPieceIndex);

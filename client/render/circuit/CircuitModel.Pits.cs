@@ -43,7 +43,9 @@ public sealed partial class CircuitModel
         BuildPitWallStands(pitWallStands);
         var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).ParentObjectMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false,
+            new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5))
+            .ParentObjectMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder markingBuilder)
@@ -76,7 +78,8 @@ public sealed partial class CircuitModel
         var placedSign = new MeshBuilder();
         placedSign.Add(signBuilder, place);
         var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
-        Add("GarageSign", placedSign, CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isVisibleInReflections: true);
+        Add("GarageSign", placedSign, CreateTexturedMaterial(
+            CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isVisibleInReflections: true);
     }
 
     /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
@@ -98,9 +101,11 @@ public sealed partial class CircuitModel
             var rotation = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
             crewMembers.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
         }
-        pitWallStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
+        pitWallStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack))
+            * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
         for (var k = 0; k < 3; k++)
-            crewMembers.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-awayFromTrack)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
+            crewMembers.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-awayFromTrack))
+                * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
     }
 
     /// <summary>
@@ -116,7 +121,8 @@ public sealed partial class CircuitModel
         var roofBuilder = new MeshBuilder { Color = SKColors.White };
         roofBuilder.AddBox(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
         roofBuilder.SmoothShading(30);
-        AddInstancedRenderer("CommandStands", [.. pitWallStands.Select(one => one with { Tint = Vector4.One })], deskBuilder.Build("command stand"), CreatePlainMaterial(4), true, true);
+        AddInstancedRenderer("CommandStands", [.. pitWallStands.Select(one => one with { Tint = Vector4.One })],
+            deskBuilder.Build("command stand"), CreatePlainMaterial(4), true, true);
         AddInstancedRenderer("CommandRoofs", pitWallStands, roofBuilder.Build("command roof"), CreatePlainMaterial(4), true, true);
     }
 
@@ -193,11 +199,15 @@ public sealed partial class CircuitModel
     {
         var peopleRenderer = new Node("People", parent).Add<InstancedRenderer>();
         peopleRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
-        peopleRenderer.DetailLevels = areKneeling ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)] : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
+        peopleRenderer.DetailLevels = areKneeling
+            ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)]
+            : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
         peopleRenderer.CastsShadows = true;
         var equipmentRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
         equipmentRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        equipmentRenderer.DetailLevels = areKneeling ? [new(BuildEquipmentOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
+        equipmentRenderer.DetailLevels = areKneeling
+            ? [new(BuildEquipmentOfKneelingPerson(), CreatePlainMaterial(5), 5)]
+            : [new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
         equipmentRenderer.ParentObjectMesh = peopleRenderer.DetailLevels[0].Mesh;
         return (peopleRenderer, equipmentRenderer);
     }

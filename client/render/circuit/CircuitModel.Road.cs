@@ -80,7 +80,11 @@ public sealed partial class CircuitModel
         const float antialiasingMargin = 0.45f;
         builder.Color = Theme.Mix(SKColors.Black, White, MathF.Sqrt(Track.GetLightLevel(index)));
         var first = builder.Count;
-        foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)[(index, -halfWidth - antialiasingMargin), (index + 1, -halfWidth - antialiasingMargin), (index + 1, halfWidth + antialiasingMargin), (index, halfWidth + antialiasingMargin)])
+        foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)
+        [
+            (index, -halfWidth - antialiasingMargin), (index + 1, -halfWidth - antialiasingMargin),
+            (index + 1, halfWidth + antialiasingMargin), (index, halfWidth + antialiasingMargin)
+        ])
         {
             var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0), Vector3.UnitY);
             builder.Vertices[point] = builder.Vertices[point] with { AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000 };

@@ -55,7 +55,9 @@ public sealed partial class CircuitModel
                     builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46) : White;
                     var innerOffset = sideSign * (GetWallOffset(side, i) - 1.1f);
                     var outerOffset = sideSign * (GetWallOffset(side, i) - 0.1f);
-                    return sideSign > 0 ? [new(innerOffset, -0.2f), new(innerOffset, 0.95f), new(outerOffset, 0.95f)] : [new(outerOffset, 0.95f), new(innerOffset, 0.95f), new(innerOffset, -0.2f)];
+                    return sideSign > 0
+                        ? [new(innerOffset, -0.2f), new(innerOffset, 0.95f), new(outerOffset, 0.95f)]
+                        : [new(outerOffset, 0.95f), new(innerOffset, 0.95f), new(innerOffset, -0.2f)];
                 }, k => k == (sideSign > 0 ? 0 : 1) ? 0.6f : 0.9f);
             Add("Wall", builder, concreteMaterial, castsShadows: true, isVisibleInReflections: true);
         }
@@ -81,7 +83,8 @@ public sealed partial class CircuitModel
             if (!(IsStreetBetweenWalls || Track.ShareOfMaxRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
-                var (a, b) = (Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight), Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight));
+                var (a, b) = (Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight),
+                    Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight));
                 var down = new Vector3(0, FenceHeight, 0);
                 fenceBuilder.AddFace(a, b, b - down, a - down, new(k * 2, 0), new(k * 2 + 2, 1.3f));
             }
@@ -110,7 +113,8 @@ public sealed partial class CircuitModel
         for (var k = from; k < to; k++)
         {
             var (textureStart, textureEnd) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
-            var (a, b) = (Track.At(k, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k)) - 0.03f), topHeight), Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight));
+            var (a, b) = (Track.At(k, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k)) - 0.03f), topHeight),
+                Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight));
             var down = new Vector3(0, topHeight - bottomHeight, 0);
             if (sideSign < 0) builder.AddFace(a, b, b - down, a - down, new(textureStart, textureTop), new(textureEnd, textureBottom));
             else builder.AddFace(b, a, a - down, b - down, new(1 - textureEnd, textureTop), new(1 - textureStart, textureBottom));

@@ -59,7 +59,10 @@ public sealed partial class CircuitModel
     {
         var circuitLamps = Root.Add<Floodlights>();
         circuitLamps.LampPositions = [.. _lampPositions];
-        circuitLamps.LitRoadPositions = [.. _lampPositions.Select(lampPosition => Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestTrackPieceIndex) < 100 ? Track.At(nearestTrackPieceIndex, 0, 0.06f) : lampPosition with { Y = 0.06f })];
+        circuitLamps.LitRoadPositions = [.. _lampPositions.Select(lampPosition =>
+            Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestTrackPieceIndex) < 100
+                ? Track.At(nearestTrackPieceIndex, 0, 0.06f)
+                : lampPosition with { Y = 0.06f })];
     }
 
     /// <summary>Builds the garages again, with the names and colours of these teams.</summary>
@@ -89,8 +92,17 @@ public sealed partial class CircuitModel
         if (light.Time == LightingConditions.TimeOfDay.Night)
             stormAtmosphere = clear with { CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1, ShadowStrength = stormAtmosphere.ShadowStrength };
         else if (light.Time == LightingConditions.TimeOfDay.Dusk)
-            stormAtmosphere = stormAtmosphere with { Sun = stormAtmosphere.Sun * new Vector3(1, .8f, .7f), ZenithColor = stormAtmosphere.ZenithColor * .7f, HorizonColor = stormAtmosphere.HorizonColor * new Vector3(.8f, .68f, .66f), LampBrightness = 1 };
-        return Atmosphere.Lerp(clear, stormAtmosphere, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { CloudCover = float.Lerp(clear.CloudCover, stormAtmosphere.CloudCover, Math.Clamp(weather, 0, 1)), RoadWetness = water, RainStrength = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
+            stormAtmosphere = stormAtmosphere with
+            {
+                Sun = stormAtmosphere.Sun * new Vector3(1, .8f, .7f), ZenithColor = stormAtmosphere.ZenithColor * .7f,
+                HorizonColor = stormAtmosphere.HorizonColor * new Vector3(.8f, .68f, .66f), LampBrightness = 1
+            };
+        return Atmosphere.Lerp(clear, stormAtmosphere, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with
+        {
+            CloudCover = float.Lerp(clear.CloudCover, stormAtmosphere.CloudCover, Math.Clamp(weather, 0, 1)),
+            RoadWetness = water,
+            RainStrength = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1)
+        };
     }
 
     /// <summary>
@@ -114,8 +126,12 @@ public sealed partial class CircuitModel
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var distanceToRoad = Track.Distance(point, out var nearestTrackPieceIndex);
-            if (nearestTrackPieceIndex < 0 || distanceToRoad is < front or > back || Track.GetPitLaneLateralOffset(nearestTrackPieceIndex) is not > PitLane.RoadMiddleToLaneMetres - 0.1f) continue;
-            if (Vector2.Dot(point - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
+            if (nearestTrackPieceIndex < 0
+                || distanceToRoad is < front or > back
+                || Track.GetPitLaneLateralOffset(nearestTrackPieceIndex) is not > PitLane.RoadMiddleToLaneMetres - 0.1f)
+                continue;
+            if (Vector2.Dot(point - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) * Venue.Pits.Sign > 0)
+                requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
         }
         return requiredPitch * 180 / MathF.PI;
     }
@@ -132,7 +148,8 @@ public sealed partial class CircuitModel
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var distanceToRoad = Track.Distance(point, out var nearestTrackPieceIndex);
             if (nearestTrackPieceIndex < 0) return 0;
-            if (distanceToRoad > Track.WallDistance[GetSideOfRoad(point, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 0.4f) return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
+            if (distanceToRoad > Track.WallDistance[GetSideOfRoad(point, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 0.4f)
+                return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
@@ -179,7 +196,8 @@ public sealed partial class CircuitModel
                     var previousNormal = new Vector3(-edge.Y * previousRightDirection.X, edge.X, -edge.Y * previousRightDirection.Y);
                     var normal = new Vector3(-edge.Y * rightDirection.X, edge.X, -edge.Y * rightDirection.Y);
                     builder.AmbientLightFraction = light?.Invoke(k) ?? 1;
-                    var (a, d) = sharedVertexIndexes[k] ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), previousNormal),
+                    var (a, d) = sharedVertexIndexes[k]
+                        ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), previousNormal),
                         builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), previousNormal));
                     var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), normal);
                     var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), normal);
@@ -316,7 +334,9 @@ public sealed class TrackMapLine : Component
     {
         var controller = App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
         var height = controller?.GetCamera() is { Running: true } camera ? camera.Node.Transform.Position.Y : 0;
-        SetMapVisibility(controller?.type == SessionCameraController.Behaviour.Static ? Math.Clamp((height - mapFadeStartHeight) / (mapFadeEndHeight - mapFadeStartHeight), 0, 1) : 0);
+        SetMapVisibility(controller?.type == SessionCameraController.Behaviour.Static
+            ? Math.Clamp((height - mapFadeStartHeight) / (mapFadeEndHeight - mapFadeStartHeight), 0, 1)
+            : 0);
         var alpha = Math.Clamp((height - from) / (full - from), 0, 1);
         if (alpha == _shownAlpha) return;
         _shownAlpha = alpha;

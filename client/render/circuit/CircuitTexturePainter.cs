@@ -21,7 +21,9 @@ public static class CircuitTexturePainter
 
     /// <summary>A sponsor's name, the background of its board and the colour of its text.</summary>
     public static (string Name, SKColor Ground, SKColor Ink) GetAdvertisingBoard(int index) =>
-        Sponsors[(index % AdvertisingBoardCount + AdvertisingBoardCount) % AdvertisingBoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
+        Sponsors[(index % AdvertisingBoardCount + AdvertisingBoardCount) % AdvertisingBoardCount] is var (name, backgroundColour, colour)
+            ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour))
+            : default;
 
     public static string Sponsor(int index) => Sponsors[(index % AdvertisingBoardCount + AdvertisingBoardCount) % AdvertisingBoardCount].Name;
 
@@ -51,7 +53,8 @@ public static class CircuitTexturePainter
         if (width <= 0) return;
         font.Size *= Math.Min(area.Width / width, area.Height / Math.Max(1, bounds.Height));
         font.MeasureText(text, out bounds);
-        using var paint = new SKPaint { Color = outlineColour ?? colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
+        using var paint = new SKPaint { Color = outlineColour ?? colour, IsAntialias = true,
+            Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
         if (outlineColour != null) canvas.DrawText(text, area.MidX - bounds.MidX, area.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
         (paint.Color, paint.Style) = (colour, SKPaintStyle.Fill);
         canvas.DrawText(text, area.MidX - bounds.MidX, area.MidY - bounds.MidY, SKTextAlign.Left, font, paint);

@@ -134,7 +134,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildTableMountain()
     {
-        AddMountain(700, 240, [1, .78f, .62f, .57f, .54f, 0], [0, .22f, .45f, .8f, .97f, 1], [LeafGreen, LeafGreen, new(120, 116, 92), new(148, 136, 120), new(128, 130, 102), new(118, 126, 92)]);
+        AddMountain(700, 240, [1, .78f, .62f, .57f, .54f, 0], [0, .22f, .45f, .8f, .97f, 1],
+            [LeafGreen, LeafGreen, new(120, 116, 92), new(148, 136, 120), new(128, 130, 102), new(118, 126, 92)]);
         return (300, 980);
     }
 
@@ -151,7 +152,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private (float Reach, float Beyond) BuildRockButtes()
     {
         foreach (var (x, z, r, h) in new[] { (-260f, 40f, 110f, 118f), (20, -60, 76, 150), (250, 90, 140, 96) })
-            AddMountain(r * 1.9f, h, [1, .7f, .55f, .5f, .48f, 0], [0, .22f, .38f, .7f, .98f, 1], [Rust, Rust, new(198, 108, 68), new(180, 84, 54), new(204, 120, 78), new(190, 108, 74)], new(x, 0, z));
+            AddMountain(r * 1.9f, h, [1, .7f, .55f, .5f, .48f, 0], [0, .22f, .38f, .7f, .98f, 1],
+                [Rust, Rust, new(198, 108, 68), new(180, 84, 54), new(204, 120, 78), new(190, 108, 74)], new(x, 0, z));
         return (200, 620);
     }
 
@@ -166,7 +168,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private (float Reach, float Beyond) BuildSugarLoafMountain()
     {
         foreach (var (x, z, r, h) in new[] { (0f, 0f, 170f, 300f), (-330, 60, 230, 170), (300, 120, 200, 130) })
-            AddMountain(r * 1.5f, h, [1, .8f, .68f, .54f, .3f, 0], [0, .3f, .58f, .82f, .96f, 1], [LeafGreen, LeafGreen, new(126, 122, 104), new(134, 128, 114), new(104, 122, 78), LeafGreen], new(x, 0, z));
+            AddMountain(r * 1.5f, h, [1, .8f, .68f, .54f, .3f, 0], [0, .3f, .58f, .82f, .96f, 1],
+                [LeafGreen, LeafGreen, new(126, 122, 104), new(134, 128, 114), new(104, 122, 78), LeafGreen], new(x, 0, z));
         return (260, 700);
     }
 
@@ -198,7 +201,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildRedRock()
     {
-        AddMountain(400, 95, [1, .84f, .78f, .7f, .5f, 0], [0, .3f, .68f, .9f, .98f, 1], [Rust, new(190, 92, 56), new(200, 100, 62), new(188, 92, 58), new(196, 104, 68), new(196, 108, 72)]);
+        AddMountain(400, 95, [1, .84f, .78f, .7f, .5f, 0], [0, .3f, .68f, .9f, .98f, 1],
+            [Rust, new(190, 92, 56), new(200, 100, 62), new(188, 92, 58), new(196, 104, 68), new(196, 108, 72)]);
         return (240, 640);
     }
 
@@ -276,7 +280,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildVolcano()
     {
-        AddMountain(900, 420, [1, .66f, .4f, .22f, .1f, .06f], [0, .18f, .45f, .78f, 1, .95f], [LeafGreen, LeafGreen, new(96, 104, 84), new(150, 154, 160), new(238, 242, 248), new(90, 76, 70)]);
+        AddMountain(900, 420, [1, .66f, .4f, .22f, .1f, .06f], [0, .18f, .45f, .78f, 1, .95f],
+            [LeafGreen, LeafGreen, new(96, 104, 84), new(150, 154, 160), new(238, 242, 248), new(90, 76, 70)]);
         return (300, 1250);
     }
 
@@ -428,7 +433,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
                 var roughness = 1 + 0.11f * MathF.Sin(side * 1.9f + seed + position.X) + 0.08f * MathF.Sin(side * 4.3f + ring) + 0.05f * MathF.Sin(side * 7.7f);
                 b.Color = colours[ring];
                 b.AmbientLightFraction = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
-                b.Point(position + new Vector3(x * radius * ringRadiusShares[ring] * roughness, height * ringHeightShares[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0), z * radius * ringRadiusShares[ring] * roughness));
+                b.Point(position + new Vector3(x * radius * ringRadiusShares[ring] * roughness,
+                    height * ringHeightShares[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0),
+                    z * radius * ringRadiusShares[ring] * roughness));
             }
         b.AmbientLightFraction = 1;
         for (var ring = 0; ring + 1 < ringRadiusShares.Length; ring++)

@@ -126,7 +126,8 @@ public sealed class TrackGeometry
             }
         if (Venue.Pits.Sign == sideSign)
             for (var i = 0; i < Count; i++)
-                if (GetPitLaneLateralOffset(i) is { } pitLaneOffset) distances[i] = pitLaneOffset > PitLane.RoadMiddleToLaneMetres - 0.1f ? 27 : Math.Max(distances[i], pitLaneOffset + 5);
+                if (GetPitLaneLateralOffset(i) is { } pitLaneOffset)
+                    distances[i] = pitLaneOffset > PitLane.RoadMiddleToLaneMetres - 0.1f ? 27 : Math.Max(distances[i], pitLaneOffset + 5);
         return distances;
     }
 
@@ -137,7 +138,8 @@ public sealed class TrackGeometry
         {
             var ahead = Curvature[(i + 2) % Count];
             var previousCurvature = Curvature[(i + Count - 9) % Count];
-            hasKerb[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f) && !(Venue.Pits.Sign == sideSign && GetPitLaneLateralOffset(i) != null);
+            hasKerb[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f)
+                && !(Venue.Pits.Sign == sideSign && GetPitLaneLateralOffset(i) != null);
         }
         const int minKerbPieceCount = 8;
         for (var i = 0; i < Count; i++)
@@ -163,7 +165,9 @@ public sealed class TrackGeometry
     }
 
     /// <summary>The distance of a piece from the start line in metres; negative for pieces before the line.</summary>
-    public float GetPositionAlongLap(int index) => index * Spacing is var distanceFromStartLine && distanceFromStartLine > Shape.Length / 2 ? distanceFromStartLine - Shape.Length : distanceFromStartLine;
+    public float GetPositionAlongLap(int index) => index * Spacing is var distanceFromStartLine && distanceFromStartLine > Shape.Length / 2
+        ? distanceFromStartLine - Shape.Length
+        : distanceFromStartLine;
 
     /// <summary>
     /// How many metres the pit lane is from the middle of the track
@@ -193,9 +197,12 @@ public sealed class TrackGeometry
         const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.LightingConditions.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
-        var (pieceCountFromFirstMast, piecesFromFirstToLastMast) = (Wrap(index - TrackPiecesBeforeFirstFloodlight), (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights);
+        var (pieceCountFromFirstMast, piecesFromFirstToLastMast) = (Wrap(index - TrackPiecesBeforeFirstFloodlight),
+            (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights);
         var piecesFromFirstToPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights, piecesFromFirstToLastMast);
-        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - piecesFromFirstToPreviousMast, (piecesFromFirstToPreviousMast == piecesFromFirstToLastMast ? Count : piecesFromFirstToPreviousMast + TrackPiecesBetweenFloodlights) - pieceCountFromFirstMast);
+        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - piecesFromFirstToPreviousMast,
+            (piecesFromFirstToPreviousMast == piecesFromFirstToLastMast ? Count : piecesFromFirstToPreviousMast + TrackPiecesBetweenFloodlights)
+                - pieceCountFromFirstMast);
         var mastNearness = Math.Clamp(1 - pieceCountToNearestMast * 2f / TrackPiecesBetweenFloodlights, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
@@ -258,7 +265,8 @@ public sealed class TrackGeometry
         var right = Vector2.Normalize(Vector2.Lerp(Right[nearestTrackPieceIndex], Right[next], share));
         var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestTrackPieceIndex], _smoothedRacingLineOffsets[next], share);
         var shareOfFullPitLaneOffset = float.Lerp(GetPitLaneLateralOffset(nearestTrackPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.RoadMiddleToLaneMetres;
-        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestTrackPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.RoadMiddleToLaneMetres * Venue.Pits.Sign, shareOfFullPitLaneOffset));
+        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestTrackPieceIndex], RoadMiddle[next], share), right),
+            racingLineOffset, float.Lerp(racingLineOffset, PitLane.RoadMiddleToLaneMetres * Venue.Pits.Sign, shareOfFullPitLaneOffset));
     }
 
     /// <summary>

@@ -23,7 +23,9 @@ public sealed class SceneMergeVolume : Component
         var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
         for (var corner = 0; corner < 8; corner++)
         {
-            var cornerPosition = Vector3.Transform(new((corner & 1) == 0 ? mesh.Min.X : mesh.Max.X, (corner & 2) == 0 ? mesh.Min.Y : mesh.Max.Y, (corner & 4) == 0 ? mesh.Min.Z : mesh.Max.Z), renderer.Node.Transform.WorldMatrix);
+            var cornerPosition = Vector3.Transform(
+                new((corner & 1) == 0 ? mesh.Min.X : mesh.Max.X, (corner & 2) == 0 ? mesh.Min.Y : mesh.Max.Y, (corner & 4) == 0 ? mesh.Min.Z : mesh.Max.Z),
+                renderer.Node.Transform.WorldMatrix);
             (low, high) = (Vector3.Min(low, cornerPosition), Vector3.Max(high, cornerPosition));
         }
         return OverlapsUnitCube(Vector3.Transform((low + high) / 2, worldToBox), Vector3.Abs(Vector3.TransformNormal(high - low, worldToBox)) / 2);
@@ -40,7 +42,8 @@ public sealed class SceneMergeVolume : Component
     {
         containedRenderers.Clear();
         foreach (var root in Node.Scene!.Roots)
-            containedRenderers.AddRange(root.GetAllBelow<MeshRenderer>().Where(renderer => renderer.Node.Get<GeometryMergeTag>() is not { Tag: not GeometryMergeTag.GeometryMergeTypes.Merge } && Contains(renderer)));
+            containedRenderers.AddRange(root.GetAllBelow<MeshRenderer>().Where(renderer =>
+                renderer.Node.Get<GeometryMergeTag>() is not { Tag: not GeometryMergeTag.GeometryMergeTypes.Merge } && Contains(renderer)));
     }
 }
 

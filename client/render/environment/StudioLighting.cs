@@ -209,7 +209,8 @@ public sealed class CVN_Fog : Component
         CalculateFrustumCorners(camera);
         if (camera.Atmosphere != mFogAtmosphere || mFogAtmosphere == null) mOriginalAtmosphere = camera.Atmosphere;
         var atmosphere = mOriginalAtmosphere ?? scene.Atmosphere;
-        camera.Atmosphere = mFogAtmosphere = atmosphere with { HazeColor = _FogColor * _GlobalFogBrightness, HazeColorNearSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
+        camera.Atmosphere = mFogAtmosphere =
+            atmosphere with { HazeColor = _FogColor * _GlobalFogBrightness, HazeColorNearSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
     }
 
     protected override void OnDeactivate()

@@ -155,7 +155,8 @@ public sealed class RenderTexturePool(int capacity)
 
     private void DestroyOldestTexture()
     {
-        var oldestEntry = mPooledTextures.Where(pooledTexture => !pooledTexture.inUse).MinBy(pooledTexture => pooledTexture.lastAccess) ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
+        var oldestEntry = mPooledTextures.Where(pooledTexture => !pooledTexture.inUse).MinBy(pooledTexture => pooledTexture.lastAccess)
+            ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
         mPooledTextures.Remove(oldestEntry);
         oldestEntry.renderTexture.Dispose();
     }

@@ -77,7 +77,9 @@ public class CarViewImage : UIElement
     {
         picture.SetActive(!on);
         flatDrawing.SetActive(on);
-        if (on && mLiveryData is { } livery) (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery), number);
+        if (on && mLiveryData is { } livery)
+            (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) =
+                (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -110,7 +112,9 @@ public class CarViewImage : UIElement
         else
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
-            mRenderTarget ??= shared ?? (cache == null && TexturePool.HasFreeTexture ? TexturePool.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
+            mRenderTarget ??= shared ?? (cache == null && TexturePool.HasFreeTexture
+                ? TexturePool.BindTarget(width, height, useAntiAliasing ? 2 : 1)
+                : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
             carDisplay.RenderViewAngle(mView, livery, mRenderTarget, textureSize: SmallTextureSize, number: number);
             if (cache != null)
             {
@@ -218,10 +222,13 @@ public static class CarAppearanceLookup
     /// sponsor, if he has one. All other cars show an invented name.
     /// </summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
-        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
+        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID)
+            ? CarRenderManager.SignedSponsorName
+            : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
 
     /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
-    public static int GetBodyShapeIndex(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+    public static int GetBodyShapeIndex(LiveryPropertiesEntry? livery) =>
+        CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
     public static string GetCarKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
     {

@@ -12,7 +12,8 @@ public static class EngineAndPartMeshes
 
     private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> ShadingByShapeName = new();
 
-    private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0), Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
+    private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0),
+        Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
 
     /// <summary>A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.</summary>
     public static Mesh Engine(SKColor first, SKColor second, int variant = 0)
@@ -57,7 +58,9 @@ public static class EngineAndPartMeshes
         Vector2 At(float x, float y) => new(cos * x + sin * y, .3f - sin * x + cos * y);
         UseMetal(b, Steel, .55f);
         Extrude(b, [At(-.1f, .04f), At(.1f, .04f), At(.1f, .26f), At(-.1f, .26f)], -.33f, .33f);
-        for (var fin = 0; fin < 4; fin++) Extrude(b, [At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f), At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)], -.34f, .34f);
+        for (var fin = 0; fin < 4; fin++)
+            Extrude(b, [At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f),
+                At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)], -.34f, .34f);
         UsePaint(b, coverColour, .9f);
         Extrude(b, [At(-.12f, .26f), At(.12f, .26f), At(.12f, .31f), At(.085f, .35f), At(-.085f, .35f), At(-.12f, .31f)], -.35f, .35f);
         UsePaint(b, trimColour, .8f);
@@ -65,7 +68,9 @@ public static class EngineAndPartMeshes
         UseMetal(b, Steel, .9f);
         for (var i = 0; i < 4; i++)
             foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
-                if (At(x, .32f) is var boltPosition) AddTube(b, [new(boltPosition.X, boltPosition.Y, -.3f + i * .2f), new(boltPosition.X + sin * .03f, boltPosition.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
+                if (At(x, .32f) is var boltPosition)
+                    AddTube(b, [new(boltPosition.X, boltPosition.Y, -.3f + i * .2f),
+                        new(boltPosition.X + sin * .03f, boltPosition.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
 
         // Add the exhaust: three pipes that join into one.
         UseMetal(b, (variant % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
@@ -73,7 +78,8 @@ public static class EngineAndPartMeshes
         {
             var z = -.22f + i * .22f;
             var head = At(.11f * side, .19f);
-            AddTube(b, CreateCurvedPath(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z), new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
+            AddTube(b, CreateCurvedPath(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z),
+                new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
         }
         AddTube(b, CreateCurvedPath(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
     }
@@ -122,7 +128,8 @@ public static class EngineAndPartMeshes
             AddDisc(b, new(x, y, -.44f), radius * .3f, .05f);
         }
         UsePaint(b, Black, .3f);
-        AddTube(b, [new(-.07f, .11f, -.44f), new(-.265f, .32f, -.44f), new(-.22f, .405f, -.44f), new(0, .478f, -.44f), new(.22f, .405f, -.44f), new(.265f, .32f, -.44f), new(.07f, .11f, -.44f)], .012f, 6);
+        AddTube(b, [new(-.07f, .11f, -.44f), new(-.265f, .32f, -.44f), new(-.22f, .405f, -.44f), new(0, .478f, -.44f),
+            new(.22f, .405f, -.44f), new(.265f, .32f, -.44f), new(.07f, .11f, -.44f)], .012f, 6);
     }
 
     private static void AddHoses(MeshBuilder b, SKColor trimColour)
@@ -317,10 +324,14 @@ public static class EngineAndPartMeshes
             var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(i * MathF.Tau / sideCount), MathF.SinCos((i + 1) * MathF.Tau / sideCount));
             Vector3 P(float sin, float cos, float distance, float z) => centre + new Vector3(cos * distance, sin * distance, z);
             var halfThickness = thicknessAlongZ / 2;
-            AddFace(P(startSin, startCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness));
-            AddFace(P(endSin, endCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, halfThickness), P(endSin, endCos, innerRadius, halfThickness));
-            AddFace(P(startSin, startCos, innerRadius, -halfThickness), P(endSin, endCos, innerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness), P(startSin, startCos, outerRadius, -halfThickness));
-            AddFace(P(endSin, endCos, innerRadius, halfThickness), P(startSin, startCos, innerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness), P(endSin, endCos, outerRadius, halfThickness));
+            AddFace(P(startSin, startCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness),
+                P(endSin, endCos, outerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness));
+            AddFace(P(endSin, endCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, -halfThickness),
+                P(startSin, startCos, innerRadius, halfThickness), P(endSin, endCos, innerRadius, halfThickness));
+            AddFace(P(startSin, startCos, innerRadius, -halfThickness), P(endSin, endCos, innerRadius, -halfThickness),
+                P(endSin, endCos, outerRadius, -halfThickness), P(startSin, startCos, outerRadius, -halfThickness));
+            AddFace(P(endSin, endCos, innerRadius, halfThickness), P(startSin, startCos, innerRadius, halfThickness),
+                P(startSin, startCos, outerRadius, halfThickness), P(endSin, endCos, outerRadius, halfThickness));
         }
         void AddFace(Vector3 p, Vector3 q, Vector3 r, Vector3 s) => b.AddQuad(b.Point(p), b.Point(q), b.Point(r), b.Point(s));
     }

@@ -67,12 +67,15 @@ public sealed partial class FactoryScene
         {
             board.AddFace(new(-9, 8.4f, -12.35f), new(9, 8.4f, -12.35f), new(9, 6.5f, -12.35f), new(-9, 6.5f, -12.35f));
             var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-            Show(buildingNode, "Name", board, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSign(_teamName.ToUpperInvariant(), _teamColour, colour, 1024, 108), 3, "LIT_FROM_INSIDE"), false);
+            Show(buildingNode, "Name", board, CircuitModel.CreateTexturedMaterial(
+                CircuitTexturePainter.PaintSign(_teamName.ToUpperInvariant(), _teamColour, colour, 1024, 108), 3, "LIT_FROM_INSIDE"), false);
             return;
         }
         board.AddFace(new(-4, 26, -9.4f), new(4, 26, -9.4f), new(4, 18, -9.4f), new(-4, 18, -9.4f));
         var logo = UICharacterPortraitBody.GetPlayersLogo();
-        var badgeMaterial = CircuitModel.CreateTexturedMaterial(Texture.CreateByDrawing(512, 512, canvas => LogoArt.Draw(canvas, logo, ShapeUtility.At(16, 16, 480, 480)), isTransparent: true), 3, "LIT_FROM_INSIDE");
+        var badgeMaterial = CircuitModel.CreateTexturedMaterial(
+            Texture.CreateByDrawing(512, 512, canvas => LogoArt.Draw(canvas, logo, ShapeUtility.At(16, 16, 480, 480)), isTransparent: true),
+            3, "LIT_FROM_INSIDE");
         badgeMaterial.SetKeyword("CUTOUT", true);
         badgeMaterial.IsTwoSided = true;
         Show(buildingNode, "Badge", board, badgeMaterial, false);
@@ -256,7 +259,8 @@ public sealed partial class FactoryScene
     {
         var r = size.X / 2;
         b.Color = White;
-        b.AddRoundShape(default, [.. Enumerable.Range(0, 9).Select(i => MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
+        b.AddRoundShape(default, [.. Enumerable.Range(0, 9).Select(i =>
+            MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
         b.AddRoundShape(default, [new(r + .5f, 0), new(r + .5f, 2.2f), new(r - .4f, 2.2f)], 36);
         b.Surface = SurfaceKind.Lamp;
         b.Color = _teamColour;
@@ -270,7 +274,8 @@ public sealed partial class FactoryScene
         AddBox(b, White, default, new(w - 3, h - 6, w - 3));
         AddBox(b, _teamColour, new(0, 0, -w / 2 + 1.4f), new(1.6f, h - 6, .3f));
         AddBox(b, DarkGrey, new(0, h - 8, 0), new(w, 5, w));
-        foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX]) AddWindows(b, side * w / 2 + new Vector3(0, h - 7.6f, 0), side, w - .4f, 1, 4.2f, 2, 1);
+        foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX])
+            AddWindows(b, side * w / 2 + new Vector3(0, h - 7.6f, 0), side, w - .4f, 1, 4.2f, 2, 1);
         AddBox(b, White, new(0, h - 3, 0), new(w + 1, .6f, w + 1));
         AddBox(b, Steel, new(0, h - 2.4f, 0), new(.25f, 9, .25f));
         AddPane(b, new(0, h + 6.4f, -.2f), -Vector3.UnitZ, .5f, .5f, new(255, 70, 60));
@@ -306,7 +311,8 @@ public sealed partial class FactoryScene
             {
                 b.Color = colour;
                 var up = new Vector3(0, high, 0);
-                b.AddFace(c + outwardDirectionAtEnd * from + up, c + outwardDirectionAtEnd * to + up, a + outwardDirectionAtStart * to + up, a + outwardDirectionAtStart * from + up);
+                b.AddFace(c + outwardDirectionAtEnd * from + up, c + outwardDirectionAtEnd * to + up,
+                    a + outwardDirectionAtStart * to + up, a + outwardDirectionAtStart * from + up);
             }
         }
     }
@@ -322,7 +328,8 @@ public sealed partial class FactoryScene
                 var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(k * MathF.PI / 8), MathF.SinCos((k + 1) * MathF.PI / 8));
                 var isLit = (i * 3 + k) % 4 != 0;
                 (b.Surface, b.Color) = isLit ? (SurfaceKind.Lamp, new SKColor(214, 162, 104)) : (SurfaceKind.Glass, new SKColor(70, 78, 112));
-                b.AddFace(new(x + .15f, endSin * h, -endCos * d / 2), new(x + w / 12, endSin * h, -endCos * d / 2), new(x + w / 12, startSin * h, -startCos * d / 2), new(x + .15f, startSin * h, -startCos * d / 2));
+                b.AddFace(new(x + .15f, endSin * h, -endCos * d / 2), new(x + w / 12, endSin * h, -endCos * d / 2),
+                    new(x + w / 12, startSin * h, -startCos * d / 2), new(x + .15f, startSin * h, -startCos * d / 2));
             }
         }
         b.Surface = SurfaceKind.Plain;

@@ -88,7 +88,8 @@ public sealed partial class FactoryScene
         BuildYard();
         BuildKerbsAndParkedCars();
         BuildLampPosts();
-        Vector3[] peoplePositions = [new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14), new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)];
+        Vector3[] peoplePositions = [new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14),
+            new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)];
         CircuitModel.BuildCrew(Node, [.. peoplePositions.Select(position => (position, _teamColour))]);
         BuildTraffic();
         BuildWoods(random);
@@ -185,10 +186,15 @@ public sealed partial class FactoryScene
         {
             var (angle, distance) = (random.NextSingle() * MathF.Tau, 62 + random.NextSingle() * random.NextSingle() * 330);
             var position = new Vector2(MathF.Sin(angle) * distance * 1.15f - 6, MathF.Cos(angle) * distance + 6);
-            if (position.X is > -78 and < 56 && position.Y is > -56 and < 50 || position.X is > -27 and < -4 && position.Y < 0 || position.X * .62f + position.Y * .79f < -46) continue;
+            if (position.X is > -78 and < 56 && position.Y is > -56 and < 50
+                || position.X is > -27 and < -4 && position.Y < 0
+                || position.X * .62f + position.Y * .79f < -46)
+                continue;
             var size = .75f + random.NextSingle() * .8f;
             var treeBrightness = .75f + random.NextSingle() * .35f;
-            (random.NextSingle() < .62f ? firs : roundTrees).Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(position.X, -.1f, position.Y), new(treeBrightness * .42f, treeBrightness * .5f, treeBrightness * .8f, 1)));
+            (random.NextSingle() < .62f ? firs : roundTrees).Add(new Instance(
+                Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(position.X, -.1f, position.Y),
+                new(treeBrightness * .42f, treeBrightness * .5f, treeBrightness * .8f, 1)));
         }
         AddTrees(Node, roundTrees, firs);
     }
@@ -246,7 +252,9 @@ public sealed partial class FactoryScene
         {
             var treeRenderer = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
             (treeRenderer.Instances, treeRenderer.IsVisibleInReflections) = ([.. places], false);
-            treeRenderer.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60), new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30), new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];
+            treeRenderer.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60),
+                new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30),
+                new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];
         }
     }
 

@@ -56,14 +56,18 @@ public sealed partial class FactoryScene : Component
     public bool areBuildingsReady => !Array.Exists(_wallMeshes, static wallMeshTask => wallMeshTask is { IsCompleted: false });
 
     /// <summary>A point above the building that is under construction.</summary>
-    public Vector3 ConstructionSiteTop => BuildingPositionsAndSizes[Math.Clamp(Game.instance.headquarters.hqLevel, 1, BuildingPositionsAndSizes.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
+    public Vector3 ConstructionSiteTop =>
+        BuildingPositionsAndSizes[Math.Clamp(Game.instance.headquarters.hqLevel, 1, BuildingPositionsAndSizes.Length - 1)] is var (sitePosition, size)
+            ? sitePosition + new Vector3(0, size.Y + 4, 0)
+            : default;
 
     /// <summary>How hard it rains, from 0 (dry) to 1 (heavy rain).</summary>
     public float RainStrength { get; set; }
 
     public static void RegisterScene()
     {
-        if (!SceneLoader.IsRegistered(UIHQSceneManager.HQ_SCENE)) SceneLoader.Register(UIHQSceneManager.HQ_SCENE, _ => new Node("Headquarters").Add<HeadquartersBackground>().Node.Add<FactoryScene>());
+        if (!SceneLoader.IsRegistered(UIHQSceneManager.HQ_SCENE))
+            SceneLoader.Register(UIHQSceneManager.HQ_SCENE, _ => new Node("Headquarters").Add<HeadquartersBackground>().Node.Add<FactoryScene>());
     }
 
     protected override void OnCreate() => _weather = Node.Add<FrontendWeather>();
@@ -122,8 +126,10 @@ public sealed partial class FactoryScene : Component
         var factoryLevel = _background.state().Level;
         _wallMeshes = [.. BuildingPositionsAndSizes.Select((_, level) => level < factoryLevel ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
         BuildLand();
-        _background.hqLevels = [new Node("Nothing", Node), .. BuildingPositionsAndSizes.Select((buildingSite, i) => CreateLazyNode($"Level {i + 1}", buildingSite.At, node => AddBuildingOfLevel(node, i)))];
-        _background.hqUpgradingLevels = [.. BuildingPositionsAndSizes.Skip(1).Select((buildingSite, i) => CreateLazyNode($"Site {i + 2}", buildingSite.At, node => BuildConstructionSite(node, buildingSite.Size)))];
+        _background.hqLevels = [new Node("Nothing", Node), .. BuildingPositionsAndSizes.Select((buildingSite, i) =>
+            CreateLazyNode($"Level {i + 1}", buildingSite.At, node => AddBuildingOfLevel(node, i)))];
+        _background.hqUpgradingLevels = [.. BuildingPositionsAndSizes.Skip(1).Select((buildingSite, i) =>
+            CreateLazyNode($"Site {i + 2}", buildingSite.At, node => BuildConstructionSite(node, buildingSite.Size)))];
 
         var cameraNode = new Node("Camera", Node, active: false);
         camera = cameraNode.Add<Camera>();
@@ -159,7 +165,9 @@ public sealed partial class FactoryScene : Component
     private static void AddWindow(MeshBuilder b, Vector3 bottomMiddle, Vector3 outward, float width, float height, int number)
     {
         var use = (number * 7 + number / 3 * 5 + number / 11) % 9;
-        if (use < 5) AddPane(b, bottomMiddle, outward, width, height, use switch { 0 => new(246, 186, 112), 1 => new(222, 152, 88), 2 => new(178, 112, 72), 3 => new(250, 204, 140), _ => new(140, 86, 66) });
+        if (use < 5)
+            AddPane(b, bottomMiddle, outward, width, height,
+                use switch { 0 => new(246, 186, 112), 1 => new(222, 152, 88), 2 => new(178, 112, 72), 3 => new(250, 204, 140), _ => new(140, 86, 66) });
         else AddPane(b, bottomMiddle, outward, width, height, new(44, 52, 86), false);
     }
 
@@ -168,7 +176,8 @@ public sealed partial class FactoryScene : Component
         var (count, right) = (Math.Max(1, (int)(width / windowSpacing)), Vector3.Cross(outward, Vector3.UnitY));
         for (var floor = 0; floor < floorCount; floor++)
             for (var i = 0; i < count; i++)
-                AddWindow(b, bottomMiddle + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0), outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
+                AddWindow(b, bottomMiddle + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0),
+                    outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
     }
 
     internal static void AddBeam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float thickness)

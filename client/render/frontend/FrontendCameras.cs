@@ -100,7 +100,8 @@ public sealed class FrontendCamera : Component
         mOrbitSpeed *= 1 - 2 * delta;
         if (MathF.Abs(mOrbitSpeed) < minOrbitSpeed) mOrbitSpeed = mOrbitSpeed < 0 ? -minOrbitSpeed : minOrbitSpeed;
         var yawFromSwingCentre = MathF.IEEERemainder(mYaw - swingDirection, 360);
-        if (swingAngle > 0 && MathF.Abs(yawFromSwingCentre) > swingAngle && MathF.Abs(mOrbitSpeed) <= minOrbitSpeed) mOrbitSpeed = yawFromSwingCentre > 0 ? -minOrbitSpeed : minOrbitSpeed;
+        if (swingAngle > 0 && MathF.Abs(yawFromSwingCentre) > swingAngle && MathF.Abs(mOrbitSpeed) <= minOrbitSpeed)
+            mOrbitSpeed = yawFromSwingCentre > 0 ? -minOrbitSpeed : minOrbitSpeed;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
     }

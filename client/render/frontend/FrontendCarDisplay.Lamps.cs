@@ -43,12 +43,14 @@ public sealed partial class FrontendCarDisplay
         foreach (var (from, to) in new[] { (26f, 128f), (140f, 226f), (282f, 372f), (384f, 480f) })
         {
             var reflectionStrip = new SKRect(from, 46, to, 117);
-            using var shader = SKShader.CreateLinearGradient(new(0, reflectionStrip.Top), new(0, reflectionStrip.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
+            using var shader = SKShader.CreateLinearGradient(new(0, reflectionStrip.Top), new(0, reflectionStrip.Bottom),
+                [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
             using var reflectionPaint = new SKPaint { IsAntialias = true, Shader = shader };
             canvas.DrawRect(reflectionStrip, reflectionPaint);
         }
         using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
-        foreach (var (x, y, width, height, brightness) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
+        foreach (var (x, y, width, height, brightness) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235),
+            (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
         {
             light.Color = new SKColor((byte)brightness, (byte)brightness, (byte)brightness);
             canvas.DrawRoundRect(x, y, width, height, 4, 4, light);

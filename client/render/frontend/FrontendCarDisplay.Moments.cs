@@ -33,7 +33,8 @@ public sealed partial class FrontendCarDisplay
         var node = new Node("RevealCamera", Node, active: false);
         var normalCamera = sceneCamera.Get<Camera>()!;
         revealCamera = node.Add<Camera>();
-        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.AntialiasedObjectBounds) = (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.AntialiasedObjectBounds);
+        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.AntialiasedObjectBounds) =
+            (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.AntialiasedObjectBounds);
         mRevealRailCamera = node.Add<FrontendRailCamera>();
     }
 
@@ -120,7 +121,8 @@ public sealed partial class FrontendCarDisplay
 
     private void EndVisualEffects()
     {
-        (mCarLightSweepProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsRotatingForLiveryChange) = (1, float.MaxValue, null, null, null, false);
+        (mCarLightSweepProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsRotatingForLiveryChange) =
+            (1, float.MaxValue, null, null, null, false);
         EndRevealCameraMove();
         UpdateCarLightSweep();
     }
@@ -140,7 +142,9 @@ public sealed partial class FrontendCarDisplay
         UpdateCarLightSweep();
     }
 
-    private void UpdateCarLightSweep() => customizedCar.ShowLightSweepTransition(mPreviousLiveryTexture, float.Lerp(lightSweepStartPosition, lightSweepEndPosition, mCarLightSweepProgress * mCarLightSweepProgress * (3 - 2 * mCarLightSweepProgress)), mCarLightSweepProgress < 1 ? lightSweepBrightness : 0);
+    private void UpdateCarLightSweep() => customizedCar.ShowLightSweepTransition(mPreviousLiveryTexture,
+        float.Lerp(lightSweepStartPosition, lightSweepEndPosition, mCarLightSweepProgress * mCarLightSweepProgress * (3 - 2 * mCarLightSweepProgress)),
+        mCarLightSweepProgress < 1 ? lightSweepBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float GetRoomBrightness()

@@ -80,7 +80,8 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var node = new Node(name, parent, active: false);
         var camera = node.Add<Camera>();
-        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.AntialiasedObjectBounds) = (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
+        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.AntialiasedObjectBounds) =
+            (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
         var orbitingCamera = node.Add<FrontendCamera>();
         (orbitingCamera.playerControlled, orbitingCamera.zoom, orbitingCamera.minZoom, orbitingCamera.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
         (orbitingCamera.startingPitch, orbitingCamera.startingYaw, orbitingCamera.swingDirection, orbitingCamera.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
@@ -94,8 +95,10 @@ public sealed partial class FrontendCarDisplay : Component
     private Camera CreateStillCamera(string name, float fieldOfView)
     {
         var camera = new Node(name, Node).Add<Camera>();
-        (camera.FieldOfView, camera.Enabled, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) = (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
-        camera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f, HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
+        (camera.FieldOfView, camera.Enabled, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) =
+            (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
+        camera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f,
+            HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
         return camera;
     }
 
@@ -218,7 +221,9 @@ public sealed partial class FrontendCarDisplay : Component
     }
 
     /// <summary>The scenery behind the car. If the page hasn't chosen one, it is the scenery of the team's current series.</summary>
-    private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
+    private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete()
+        ? GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID)
+        : mBackdrop;
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
@@ -285,7 +290,8 @@ public sealed partial class FrontendCarDisplay : Component
         }
         var previousTexture = mGarageSignTexture;
         mGarageSignSprite = sprite;
-        mGarageSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, ShapeUtility.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
+        mGarageSignTexture = Texture.CreateByDrawing(size, size, canvas =>
+            sprite.Draw(canvas, ShapeUtility.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
         ApplySignTextures(mGarageSignTexture);
         previousTexture?.Dispose();
     }
@@ -382,7 +388,8 @@ public sealed partial class FrontendCarDisplay : Component
     public void PrerenderCarsForRacePages(LiveryPropertiesEntry livery)
     {
         PrerenderLoadingScreen(livery);
-        foreach (var (angle, number, width, height) in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
+        foreach (var (angle, number, width, height)
+            in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
         {
             if (!mPrerenderedCarImages.TryGetValue((angle, number), out var picture)) mPrerenderedCarImages[(angle, number)] = picture = new RenderTexture(width, height, 2);
             if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: frontWheelPositionsInImage, backWheels: backWheelPositionsInImage,

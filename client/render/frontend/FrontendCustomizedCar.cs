@@ -11,11 +11,14 @@ public sealed class FrontendCustomizedCar : Component
 
     public LiveryPropertiesEntry? livery { get; private set; }
     public CarPaint? paint { get; private set; }
-    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.BodyRenderer.DetailLevels is [var mostDetailedLevel, ..] ? (mostDetailedLevel.Mesh.Centre, mostDetailedLevel.Mesh.Max - mostDetailedLevel.Mesh.Min) : default;
+    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.BodyRenderer.DetailLevels is [var mostDetailedLevel, ..]
+        ? (mostDetailedLevel.Mesh.Centre, mostDetailedLevel.Mesh.Max - mostDetailedLevel.Mesh.Min)
+        : default;
     /// <summary>The class of the car body that is shown.</summary>
     public string? body => mSelected?.Body;
     public Texture? picture => mSelected?.LiveryTexture;
-    public void ShowLightSweepTransition(Texture? previousTexture, float lightOffsetFromCarCentre, float brightness) => mSelected?.ShowLightSweepTransition(previousTexture, lightOffsetFromCarCentre, brightness);
+    public void ShowLightSweepTransition(Texture? previousTexture, float lightOffsetFromCarCentre, float brightness) =>
+        mSelected?.ShowLightSweepTransition(previousTexture, lightOffsetFromCarCentre, brightness);
 
     public Vector3 GetWheelPosition(int index) => mSelected?.GetWheelPosition(index) ?? default;
 
@@ -23,7 +26,8 @@ public sealed class FrontendCustomizedCar : Component
     public void ToggleDriver(bool on) => mSelected?.ToggleDriver(on);
 
     /// <summary>Whether the car can show this livery at once. If not, the livery is painted next, before all others.</summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName, inIsUrgent: true);
+    public bool IsReady(LiveryPropertiesEntry inLivery) =>
+        CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName, inIsUrgent: true);
 
     public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool isOnPodium = false, int textureSize = LargeTextureSize, int number = 1)
     {

@@ -41,7 +41,12 @@ internal sealed class GarageScenery(Node parent)
     public static Atmosphere GetAtmosphere(BackdropType type) => type switch
     {
         BackdropType.Forest => EveningAtmosphere with { ZenithColor = new(.04f, .09f, .19f), HorizonColor = new(1.4f, .66f, .28f), HazeColor = new(.08f, .09f, .18f), HazeDensity = .003f },
-        BackdropType.Night => EveningAtmosphere with { ZenithColor = new(.012f, .018f, .07f), HorizonColor = new(.09f, .09f, .24f), Sun = new(.30f, .38f, .74f), SunElevationDegrees = 24, HazeColor = new(.03f, .03f, .09f), HazeColorNearSun = new(.06f, .06f, .14f), SunlitCloudColor = new(.1f, .1f, .2f), CloudCover = .2f, SkyLightStrength = .8f },
+        BackdropType.Night => EveningAtmosphere with
+        {
+            ZenithColor = new(.012f, .018f, .07f), HorizonColor = new(.09f, .09f, .24f), Sun = new(.30f, .38f, .74f), SunElevationDegrees = 24,
+            HazeColor = new(.03f, .03f, .09f), HazeColorNearSun = new(.06f, .06f, .14f), SunlitCloudColor = new(.1f, .1f, .2f),
+            CloudCover = .2f, SkyLightStrength = .8f
+        },
         BackdropType.Desert => EveningAtmosphere with { ZenithColor = new(.07f, .07f, .22f), HorizonColor = new(1.9f, .66f, .22f), HazeColor = new(.2f, .09f, .16f) },
         BackdropType.City => EveningAtmosphere with { ZenithColor = new(.03f, .035f, .17f), HorizonColor = new(1.4f, .36f, .40f), HazeColor = new(.14f, .06f, .2f), HazeDensity = .0012f },
         BackdropType.Harbour => EveningAtmosphere with { ZenithColor = new(.03f, .08f, .19f), HorizonColor = new(1.7f, .68f, .26f), HazeColor = new(.12f, .1f, .2f) },
@@ -178,12 +183,14 @@ internal sealed class GarageScenery(Node parent)
         for (var i = 0; i < 16; i++)
         {
             var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.AdvertisingBoardCount);
-            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.AdvertisingBoardCount), new(1, (row + 1f) / CircuitTexturePainter.AdvertisingBoardCount));
+            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f),
+                new(0, row / (float)CircuitTexturePainter.AdvertisingBoardCount), new(1, (row + 1f) / CircuitTexturePainter.AdvertisingBoardCount));
         }
         FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintAdvertisingBoards(), 3), false);
         var crowdMesh = new MeshBuilder { AmbientLightFraction = .7f };
         for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
-        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).IsVisibleInReflections = false;
+        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false)
+            .IsVisibleInReflections = false;
     }
 
     private void BuildForestCamp()
@@ -199,7 +206,8 @@ internal sealed class GarageScenery(Node parent)
             // The tent's fabric glows, because there are lamps below it.
             var tentColour = i % 2 == 0 ? _teamColour : White;
             (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.DarkestNavy, .52f));
-            foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
+            foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)),
+                (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
                 var peak = new Vector3(x, 5.2f, 18.5f);
                 b.AddFace(peak, peak, new(x + to.X, 3, to.Y), new(x + from.X, 3, from.Y));
@@ -270,7 +278,9 @@ internal sealed class GarageScenery(Node parent)
             var (angle, distance) = ((i / 16f - .5f) * MathF.Tau * .9f, 130 + random.NextSingle() * 260);
             var (width, high) = (24 + random.NextSingle() * 44, 22 + random.NextSingle() * 46);
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
-            b.AddRoundShape(new(MathF.Sin(angle) * distance, -1, MathF.Cos(angle) * distance), [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f), new(width * .8f, high * .94f), new(width * .7f, high), new(0, high * 1.02f)], 11);
+            b.AddRoundShape(new(MathF.Sin(angle) * distance, -1, MathF.Cos(angle) * distance),
+                [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f),
+                new(width * .8f, high * .94f), new(width * .7f, high), new(0, high * 1.02f)], 11);
         }
         // Add boxes of air freight, which stand in the sand below the lamps.
         foreach (var x in (ReadOnlySpan<float>)[-13, 12])
@@ -371,8 +381,11 @@ internal sealed class GarageScenery(Node parent)
             if (MathF.Abs(angle + .1f) < .24f) continue;
             // Distant trees are lighter, as if in mist, because otherwise a wood would look like a dark wall.
             var treeBrightness = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (distance - from) / (to - from)) * brightness;
-            var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * distance, -.1f, MathF.Cos(angle) * distance);
-            (random.NextSingle() < firShare ? firTrees : otherTrees).Add(new(place * _currentScenery!.Transform.WorldMatrix, new(treeBrightness * .2f, treeBrightness * .34f, treeBrightness * .62f, 1)));
+            var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f)
+                * Matrix4x4.CreateRotationY(angle * 9)
+                * Matrix4x4.CreateTranslation(MathF.Sin(angle) * distance, -.1f, MathF.Cos(angle) * distance);
+            (random.NextSingle() < firShare ? firTrees : otherTrees).Add(new(place * _currentScenery!.Transform.WorldMatrix,
+                new(treeBrightness * .2f, treeBrightness * .34f, treeBrightness * .62f, 1)));
         }
         FactoryScene.AddTrees(_currentScenery!, otherTrees, firTrees);
     }

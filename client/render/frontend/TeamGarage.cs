@@ -87,7 +87,9 @@ internal sealed class TeamGarage
     {
         foreach (var (position, colour, strength, range) in new[]
         {
-            (new Vector3(-3.4f, 4.1f, -1.5f), new Vector3(.72f, .84f, 1), 1.7f, 14f), (new(4.2f, 4.1f, 1.5f), new(.72f, .84f, 1), 1.7f, 14f), (new(-2, 2, Gate - .4f), new(1, .5f, .22f), 1.7f, 9.5f),
+            (new Vector3(-3.4f, 4.1f, -1.5f), new Vector3(.72f, .84f, 1), 1.7f, 14f),
+            (new(4.2f, 4.1f, 1.5f), new(.72f, .84f, 1), 1.7f, 14f),
+            (new(-2, 2, Gate - .4f), new(1, .5f, .22f), 1.7f, 9.5f),
         })
         {
             var lamp = new Node("Lamp", Node).Add<Light>();
@@ -104,7 +106,8 @@ internal sealed class TeamGarage
         AddWallStrip(b, WallColour, from, to, 3.1f, Height, .6f, .12f);
         var (direction, inwardDirection) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
-            AddWallStrip(b, Theme.Mix(_teamColour, Theme.DarkestNavy, .6f), from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
+            AddWallStrip(b, Theme.Mix(_teamColour, Theme.DarkestNavy, .6f),
+                from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
         for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) AddStripes(b, from + direction * distance + inwardDirection * .02f, direction);
     }
 
@@ -162,7 +165,8 @@ internal sealed class TeamGarage
         b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
         (b.Color, b.Surface, b.AmbientLightFraction) = (White, SurfaceKind.Lamp, 1);
         foreach (var x in (ReadOnlySpan<float>)[-5.4f, -1.8f, 1.8f, 5.4f])
-            b.AddFace(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
+            b.AddFace(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2),
+                new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
         b.Surface = SurfaceKind.Plain;
     }
 
@@ -230,7 +234,8 @@ internal sealed class TeamGarage
         var board = new MeshBuilder { AmbientLightFraction = 1 };
         board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f), new(6, 3.35f, Back + .05f));
         var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-        FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
+        FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(
+            CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
     }
 
     private void AddCrew()

@@ -68,13 +68,15 @@ public static class TrophyShapes
         var outline = Array.ConvertAll(Outline(name), point => point + new Vector2(0, PlinthHeight));
         var cupMesh = new MeshBuilder { Surface = SurfaceKind.Metal, Gloss = .93f, Color = GetMetalColour(name) };
         var rimPoint = outline[^1];
-        cupMesh.AddRoundShape(default, [.. outline, rimPoint - new Vector2(.03f, 0), rimPoint - new Vector2(.06f, .05f), new(rimPoint.X * .7f, rimPoint.Y - .45f), new(0, rimPoint.Y - .55f)], CircleSegmentCount);
+        cupMesh.AddRoundShape(default, [.. outline, rimPoint - new Vector2(.03f, 0), rimPoint - new Vector2(.06f, .05f),
+            new(rimPoint.X * .7f, rimPoint.Y - .45f), new(0, rimPoint.Y - .55f)], CircleSegmentCount);
         var handlePath = Array.ConvertAll(GetHandlePath(name), point => point + new Vector2(0, PlinthHeight));
         foreach (var side in new[] { 1, -1 }) AddTube(cupMesh, Array.ConvertAll(handlePath, point => new Vector3(point.X * side, point.Y, 0)), .034f);
 
         cupMesh.Surface = SurfaceKind.Plain;
         (cupMesh.Color, cupMesh.Gloss) = (new SKColor(34, 30, 40, 0), .8f);
-        cupMesh.AddRoundShape(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f), new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], CircleSegmentCount);
+        cupMesh.AddRoundShape(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f),
+            new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], CircleSegmentCount);
         cupMesh.SmoothShading(50);
         return cupMesh.Build(name);
     }

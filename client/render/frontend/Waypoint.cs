@@ -64,7 +64,9 @@ public sealed class WaypointAgent : Component
         if (originPoint is not { } from || mDestinationPoint is not { } to) return;
         if (Clock.Time <= mStartTime)
         {
-            if (from.orientate) Node.Transform.Rotation = Quaternion.Slerp(mStartRotation, mEndRotation, (float)Math.Clamp((Clock.Time - mDelayStartTime) / Math.Max(.01, mStartTime - mDelayStartTime), 0, 1));
+            if (from.orientate)
+                Node.Transform.Rotation = Quaternion.Slerp(mStartRotation, mEndRotation,
+                    (float)Math.Clamp((Clock.Time - mDelayStartTime) / Math.Max(.01, mStartTime - mDelayStartTime), 0, 1));
             return;
         }
         var t = (float)Math.Clamp((Clock.Time - mStartTime) / mExpectedTime, 0, 1);

@@ -47,7 +47,9 @@ public static partial class ComponentGallery
             for (var i = 0; i < 6; i++)
             {
                 var box = ShapeUtility.At(rect.Left + i * 25, rect.Top, 21, rect.Height);
-                if (i < 4) canvas.Fill(box, ShapeUtility.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour, UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
+                if (i < 4)
+                    canvas.Fill(box, ShapeUtility.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour,
+                        UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
                 else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } cardVariant)
                 {
                     canvas.Fill(box, cardVariant.gradientColour);

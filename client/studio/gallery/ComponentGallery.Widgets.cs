@@ -37,7 +37,8 @@ public static partial class ComponentGallery
             var firstToggle = AddAnimatedToggle(out var first, "TurnOn", "TurnOff", "Default");
             AddComponent<UIAnimatedToggle>(firstToggle, toggle => (toggle.toggle, toggle.simpleAnimation) = (firstToggle, first));
             var secondToggle = AddAnimatedToggle(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
-            AddComponent<UIAnimationToggleStates>(secondToggle, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (secondToggle, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
+            AddComponent<UIAnimationToggleStates>(secondToggle, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) =
+                (secondToggle, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
             row.Switch(out var own);
             own.Node.Add<Animator>().Add("OnToggleOn", CommonNodeAnimations.Pop).Add("OnToggleOff", CommonNodeAnimations.Pop);
             AddComponent<UIToggleOnAnimation>(own);
@@ -113,7 +114,8 @@ public static partial class ComponentGallery
             row.Icon("trophy", 22).With(out Animator second);
             first.Add("Play", CommonNodeAnimations.Pop);
             second.Add("Play", CommonNodeAnimations.Pop);
-            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animationEventHandler => (animationEventHandler.part1Animators, animationEventHandler.part2Animators) = ([first], [second])).StartPart1();
+            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animationEventHandler =>
+                (animationEventHandler.part1Animators, animationEventHandler.part2Animators) = ([first], [second])).StartPart1();
             row.TextLine(out var termsLink, "<link=terms>Terms</link>");
             AddComponent<UITextURLOpener>(termsLink);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
@@ -223,7 +225,8 @@ public static partial class ComponentGallery
             {
                 lines.Small(out var upperLine);
                 lines.Small(out var lowerLine);
-                AddComponent<UILocaliseLabelSplitText>(upperLine, splitLabel => splitLabel.splitTexts = [new() { textFieldsToPopulate = [upperLine] }, new() { textFieldsToPopulate = [lowerLine] }])
+                AddComponent<UILocaliseLabelSplitText>(upperLine, splitLabel =>
+                    splitLabel.splitTexts = [new() { textFieldsToPopulate = [upperLine] }, new() { textFieldsToPopulate = [lowerLine] }])
                     .SetTextFromID(Texts.DeleteAccountTitle);
             }, 0).Width(150);
             row.Name(out var amount).With<CountingLabel>();

@@ -6,7 +6,8 @@ public static partial class ComponentGallery
 {
     private static readonly Dictionary<string, Action<UIBuilder>> Pages = new()
     {
-        ["controls"] = LayoutControlSamples, ["cards"] = LayoutCardSamples, ["identity"] = LayoutSymbolSamples, ["widgets"] = LayoutCommonWidgets, ["stats"] = LayoutStatSamples, ["shop"] = LayoutShopSamples,
+        ["controls"] = LayoutControlSamples, ["cards"] = LayoutCardSamples, ["identity"] = LayoutSymbolSamples,
+        ["widgets"] = LayoutCommonWidgets, ["stats"] = LayoutStatSamples, ["shop"] = LayoutShopSamples,
         ["grid"] = LayoutPreRaceSamples, ["race"] = LayoutRaceWidgets, ["orders"] = LayoutRaceMenuSamples, ["finish"] = LayoutPostRaceSamples, ["scenery"] = LayoutScenerySamples,
         ["people"] = LayoutPersonSamples, ["drivers"] = LayoutDriverSamples, ["flags"] = LayoutFlagSamples, ["formats"] = LayoutTextFormatSamples,
     };

@@ -35,7 +35,8 @@ public sealed class EnteredRaceChecker
     /// The player's money, tokens and stars, including an entry fee that he may
     /// still get back. So paying a fee doesn't change this sum.
     /// </param>
-    private sealed record CareerSnapshot(string? EntryFeeJson, string? MatchJson, string? RaceOutcomeJson, bool HasRaceOutcome, bool IsRaceOutcomeUnread, (int Money, int Tokens, int Stars) Balance);
+    private sealed record CareerSnapshot(string? EntryFeeJson, string? MatchJson, string? RaceOutcomeJson,
+        bool HasRaceOutcome, bool IsRaceOutcomeUnread, (int Money, int Tokens, int Stars) Balance);
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
@@ -91,9 +92,14 @@ public sealed class EnteredRaceChecker
         var (previousSnapshot, call) = (_lastSnapshot, request as ExecuteFunctionRequest);
         _lastSnapshot = now;
         var name = call?.Function ?? "";
-        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Balance != previousSnapshot.Balance)
+        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
+            && now.Balance != previousSnapshot.Balance)
             ReportFault($"{name} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
-        if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.EntryFeeJson != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _entryFeeRequestIds.Add(call!.CallId!))
+        if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace))
+            && now.EntryFeeJson != null
+            && reply is FunctionReply { FunctionResult: { } result }
+            && Json.Read<PayForRaceResult>(result).Fee != null
+            && _entryFeeRequestIds.Add(call!.CallId!))
         {
             foreach (var previousRace in Races.Where(race => race.End == End.None)) previousRace.End = End.Refunded;
             if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
@@ -105,12 +111,14 @@ public sealed class EnteredRaceChecker
             var match = Json.Read<MatchParticipation>(now.MatchJson);
             if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace) Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
             // A race among friends can begin before the game has received the last result. That result still counts, but the new one replaces it unseen.
-            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace) previousRace.IsResultShown = true;
+            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
+                previousRace.IsResultShown = true;
             (begunRace.Match, begunRace.Tournament) = (match.Id, TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID);
         }
         foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race))) EndRace(race, previousSnapshot, now, name);
 
-        bool IsStored(EnteredRace race) => race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null || race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true;
+        bool IsStored(EnteredRace race) =>
+            race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null || race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true;
     }
 
     /// <param name="name">The server function whose call ended the race; empty if the match server ended it.</param>
@@ -131,7 +139,8 @@ public sealed class EnteredRaceChecker
         {
             race.End = End.GivenUp;
             // Allows a race among friends to end early, because the player has paid nothing for it.
-            if (!race.HasPlayerGivenUp && race.Mode != GameModes.PlayWithFriends) ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
+            if (!race.HasPlayerGivenUp && race.Mode != GameModes.PlayWithFriends)
+                ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
         }
     }
 
@@ -153,10 +162,14 @@ public sealed class EnteredRaceChecker
         if (page is HomeScreen)
             foreach (var race in Races) race.HasPlayerReturnedHome |= race.HasPlayerGivenUp;
         if (page is RacePodiumScreen) Races[^1].IsResultShown = true;
-        var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
+        var isResultOnScreen = page is PostRaceRewardsScreen
+            || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>()
+                .Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
         if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } raceWithStoredResult)
         {
-            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsRaceOutcomeUnread: false, HasRaceOutcome: false } && _servers.IsRunning) ReportFault("A result is told again that was read");
+            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown
+                && _lastSnapshot is { IsRaceOutcomeUnread: false, HasRaceOutcome: false } && _servers.IsRunning)
+                ReportFault("A result is told again that was read");
             raceWithStoredResult.IsResultShown = true;
         }
         _isResultOnScreen = isResultOnScreen;
@@ -166,7 +179,8 @@ public sealed class EnteredRaceChecker
     private void CheckTournamentResultCount()
     {
         var week = TournamentSchedule.At(_servers.Now.UtcDateTime).ID;
-        var results = _servers.CareerServer!.Storage.Transaction(session => TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
+        var results = _servers.CareerServer!.Storage.Transaction(session =>
+            TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
         var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);
         if (results != races) ReportFault($"The tournament has {results} results of {races} races");
     }

@@ -14,8 +14,10 @@ public sealed class SimulatedPlayer : IDisposable
     /// </summary>
     private const int MaxStuckFrames = 90 * 30, MaxFramesToReachHome = 15 * 60 * 30;
 
-    private static readonly string[] WeightedRaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
-    private static readonly string[] VisitedPages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
+    private static readonly string[] WeightedRaceKinds =
+        ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
+    private static readonly string[] VisitedPages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen),
+        nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
 
     private readonly string _gameProfilesFolder;
     private readonly int _playerNumber, _seed;
@@ -50,9 +52,12 @@ public sealed class SimulatedPlayer : IDisposable
     private static UIManager UI => UIManager.instance;
     private static bool IsReady => UIManager.InstanceExists && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
     private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
-    private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Game.instance.stateManager.currentState?.type : null;
+    private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+        ? Game.instance.stateManager.currentState?.type
+        : null;
 
-    public string ScreenDescription => $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetDialogNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
+    public string ScreenDescription =>
+        $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetDialogNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
 
     /// <summary>Brings the player's new career to where it can enter every kind of race, and closes the game.</summary>
     public void Prepare()
@@ -69,7 +74,12 @@ public sealed class SimulatedPlayer : IDisposable
 
     private void Start()
     {
-        _game = new(new() { Profile = Path.Combine(_gameProfilesFolder, $"game-{_playerNumber}"), RandomSeed = _seed, Language = "English", ShouldNewTeamSkipFirstSeries = true, CreateBackend = () => _service.Connect(_serverConnection), OffsetFromSystemClock = _service.Now - new GameClock().GetUtcNow() });
+        _game = new(new()
+        {
+            Profile = Path.Combine(_gameProfilesFolder, $"game-{_playerNumber}"),
+            RandomSeed = _seed, Language = "English", ShouldNewTeamSkipFirstSeries = true,
+            CreateBackend = () => _service.Connect(_serverConnection), OffsetFromSystemClock = _service.Now - new GameClock().GetUtcNow()
+        });
         _services = Services.Current;
         _services.Clock.Hold(_service.Now);
         Log.Received += line =>
@@ -119,7 +129,8 @@ public sealed class SimulatedPlayer : IDisposable
         _frameCount++;
         _raceChecker.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _raceChecker.Id;
         _raceChecker.RecordShownResults();
-        if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code }) _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion());
+        if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code })
+            _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion());
         Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _enteredRaceKind : null;
         RoomLink = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _roomLink : null;
         if (_frameCount % 15 == 0) Compare();
@@ -133,12 +144,15 @@ public sealed class SimulatedPlayer : IDisposable
     {
         var difference = "";
         // An error message may cover the race: the game restarts once the player has closed it.
-        if (_service.IsRunning && _serverConnection is { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState
+        if (_service.IsRunning
+            && _serverConnection is { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false }
+            && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState
             && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox))
         {
             var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
             if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasPlayerReturnedHome: true }) difference = "He is back in a race that he has given up";
-            else if (_raceChecker.UnfinishedRace?.Match != shownMatchId) difference = $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
+            else if (_raceChecker.UnfinishedRace?.Match != shownMatchId)
+                difference = $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
         }
         if (difference != _raceMismatchWithBackend.What) _raceMismatchWithBackend = (difference, _frameCount);
         else if (difference.Length > 0 && _frameCount - _raceMismatchWithBackend.Since > 45 * 30) _errors.Add($"{difference}: {ScreenDescription}");
@@ -148,7 +162,10 @@ public sealed class SimulatedPlayer : IDisposable
     public IReadOnlyList<EnteredRaceChecker.EnteredRace> Races => _raceChecker.Races;
 
     /// <summary>An error of the game, a race that didn't end properly, or an error in the servers' log; null if nothing is wrong.</summary>
-    public string? Fault => _errors.FirstOrDefault() ?? _raceChecker.Fault ?? _service.ServerLog.Find(logLine => logLine.Contains("unexpected error") || logLine.Contains("couldn't be started") || logLine.Contains("couldn't be finished"));
+    public string? Fault => _errors.FirstOrDefault()
+        ?? _raceChecker.Fault
+        ?? _service.ServerLog.Find(logLine =>
+            logLine.Contains("unexpected error") || logLine.Contains("couldn't be started") || logLine.Contains("couldn't be finished"));
 
     // ---- Steps ----
 
@@ -171,13 +188,22 @@ public sealed class SimulatedPlayer : IDisposable
             case "drive": DriveRace(Number(1)); break;
             case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink); World.RunFrames(12); break;
             case "away": MinimiseGame(TimeSpan.FromMinutes(Number(1))); break;
-            case "day": MoveClock(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
+            case "day":
+                MoveClock(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(_service.Now.UtcDateTime) + 1)
+                    - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3));
+                World.RunFrames(6 * 30);
+                break;
             case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayOnOtherMachine(); break;
             case "net": SetConnectionFault(words[1]); break;
             case "post": _serverConnection.CareerServerConnection = Enum.Parse<ConnectionState>(words[1]); break;
-            case "down": _raceChecker.MarkRaceAsInterrupted(); Friend?._raceChecker.MarkRaceAsInterrupted(); _service.SimulateOutage(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.RunFrames(6); break;
+            case "down":
+                _raceChecker.MarkRaceAsInterrupted();
+                Friend?._raceChecker.MarkRaceAsInterrupted();
+                _service.SimulateOutage(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2));
+                World.RunFrames(6);
+                break;
             case "shot": World.SavePng(words[1]); break;
             case "end": return End();
             default: throw new InvalidDataException(step);
@@ -197,13 +223,20 @@ public sealed class SimulatedPlayer : IDisposable
     /// <summary>Whether the other player waits for a race or in a room, and this one could join him.</summary>
     public bool CanJoinFriend => CanEnterRace && (Friend?.Queue ?? Friend?.RoomLink) != null;
 
-    private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
+    private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen
+        && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
 
     private void SetConnectionFault(string faultName)
     {
         var network = _serverConnection.Network;
         if (faultName == "moved") network.ChangePlayerPorts();
-        else (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
+        else (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch
+        {
+            "held" => (true, 0, 0),
+            "dead" => (false, 0, 1),
+            "lossy" => (false, .2, .3),
+            _ => (false, 0d, 0d)
+        };
     }
 
     /// <summary>Lets time pass for the servers while the game stands still, then sets the game's clock to their time.</summary>
@@ -240,7 +273,13 @@ public sealed class SimulatedPlayer : IDisposable
         if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
             eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
         if (kind == "championship") World.Click(homeScreen.CareerRaceButton.Node);
-        else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
+        else UI.ChangeScreen(kind switch
+        {
+            "event" => UIScreenType.EventsScreen,
+            "tournament" => UIScreenType.MastersEventScreen,
+            "friends" => UIScreenType.CreateLobbyScreen,
+            _ => UIScreenType.ExhibitionRaceScreen
+        });
         var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? entryButton = null;
         World.RunUntil(HasDialogOrEntryButton, 600);
@@ -256,7 +295,9 @@ public sealed class SimulatedPlayer : IDisposable
         World.RunFrames(6);
 
         bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
-            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenContentReader.GetClickableControls(World).Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null;
+            || UI is { isChangingScreen: false, isScreenFadeActive: false }
+                && (entryButton = ScreenContentReader.GetClickableControls(World)
+                    .Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null;
     }
 
     /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
@@ -362,17 +403,26 @@ public sealed class SimulatedPlayer : IDisposable
             case SessionHUD:
                 if (ShouldGiveUpRaces) RetireFromRace();
                 return;
-            case HomeScreen: PressLeastUsedControl(clickableControls.Where(control => ScreenContentReader.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
-            case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: PressLeastUsedControl(clickableControls.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
+            case HomeScreen:
+                PressLeastUsedControl(clickableControls.Where(control => ScreenContentReader.GetText(control.Node) is var text
+                    && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby))));
+                return;
+            case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable:
+                PressLeastUsedControl(clickableControls.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node)));
+                return;
         }
         var topBar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
-        if (State == EGameState.Frontend && clickableControls.Find(control => control == topBar?.homeButton || control == topBar?.lobbyCancelButton || control == topBar?.backButton) is { } homeButton) PressLeastUsedControl([homeButton]);
+        if (State == EGameState.Frontend
+            && clickableControls.Find(control => control == topBar?.homeButton || control == topBar?.lobbyCancelButton || control == topBar?.backButton)
+                is { } homeButton)
+            PressLeastUsedControl([homeButton]);
         else if (FindMainButton() is { } on) PressLeastUsedControl([on.Get<Control>()!]);
     }
 
     private void PressLeastUsedControl(IEnumerable<Control> choices)
     {
-        if (choices.Where(control => World.CanClick(control.Node)).MinBy(control => _pressCounts.GetValueOrDefault(ScreenContentReader.GetPath(control.Node))) is not { } control) return;
+        if (choices.Where(control => World.CanClick(control.Node))
+            .MinBy(control => _pressCounts.GetValueOrDefault(ScreenContentReader.GetPath(control.Node))) is not { } control) return;
         var path = ScreenContentReader.GetPath(control.Node);
         _pressCounts[path] = _pressCounts.GetValueOrDefault(path) + 1;
         Click(control.Node);
@@ -446,19 +496,53 @@ public sealed class SimulatedPlayer : IDisposable
         if (UI.currentScreen is CreateLobbyScreen && random.Next(3) > 0) return "wait 4";
         if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";
         if (Dialogs is [.., var front])
-            return random.Next(6) switch { 0 => $"wait {random.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
+            return random.Next(6) switch
+            {
+                0 => $"wait {random.Next(1, 30)}",
+                < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2",
+                _ => State == EGameState.Frontend ? "home" : "wait 3"
+            };
         if (IsRacing) return random.Next(5) < 2 ? "retire" : $"wait {random.Next(2, 90)}";
         if (State != EGameState.Frontend)
-            return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => ChooseClick(control => ScreenContentReader.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
+            return random.Next(8) switch
+            {
+                0 => $"wait {random.Next(1, 15)}",
+                1 => ChooseClick(control => ScreenContentReader.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3",
+                < 5 => "on",
+                _ => $"drive {random.Next(1, 30)}"
+            };
         if (Game.instance.raceQueueManager.isInQueue)
-            return random.Next(12) switch { 0 => ChooseClick(control => ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(VisitedPages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
+            return random.Next(12) switch
+            {
+                0 => ChooseClick(control => ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1",
+                1 => $"wait {random.Next(1, 20)}",
+                2 => $"page {PickOne(VisitedPages)}",
+                < 7 => "slot",
+                _ => $"drive {random.Next(1, 30)}"
+            };
         if (UI.currentScreen is LobbyScreen)
-            return random.Next(10) switch { 0 => "key Escape", 1 => "home", 2 => ChooseClick(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1", < 5 => $"wait {random.Next(1, 10)}", _ => "on" };
-        if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
+            return random.Next(10) switch
+            {
+                0 => "key Escape",
+                1 => "home",
+                2 => ChooseClick(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1",
+                < 5 => $"wait {random.Next(1, 10)}",
+                _ => "on"
+            };
+        if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen)
+            return random.Next(6) switch
+            {
+                0 => "key Escape",
+                1 => $"wait {random.Next(1, 20)}",
+                2 => "home",
+                _ => "on"
+            };
         return random.Next(14) switch { 0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(WeightedRaceKinds)}" };
 
         string PickOne(params string[] choices) => choices[random.Next(choices.Length)];
-        string? ChooseClick(Func<Control, bool> isSuitable) => ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;
+        string? ChooseClick(Func<Control, bool> isSuitable) =>
+            ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls
+                ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;
     }
 
     public void Dispose()

@@ -91,7 +91,8 @@ public sealed class SimulatedServers : IDisposable
         {
             if (_playerConnections.Count == 0) AddPlayerAtNextAddress(address);
             foreach (var connections in _playerConnections) connections.Network.SetServerAddress(address);
-            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _serverDataFolder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
+            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4,
+                StageDurations = MatchDurations, KeyFolder = _serverDataFolder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
         });
     }
 
@@ -158,7 +159,8 @@ public sealed class SimulatedServers : IDisposable
     private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_lastDelayedActionNumber));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
-    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState post) => (post == ConnectionState.Patchy ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
+    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState post) => (post == ConnectionState.Patchy
+        ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
     {
         ConnectionState.Silent => (null, null),
         ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
@@ -175,7 +177,9 @@ public sealed class SimulatedServers : IDisposable
         connections.RaiseCareerMayHaveChanged(request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
-        if (result.Reply is ConfigOrPlayerDataReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
+        if (result.Reply is ConfigOrPlayerDataReply reply && connections != _playerConnections[0])
+            reply.Data = reply.Data.ToDictionary(entry => entry.Key,
+                entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
         return result;
     }
 
@@ -193,7 +197,8 @@ public sealed class SimulatedServers : IDisposable
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _loginSessionNumber, servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection));
+            var (ticket, session, delays) =
+                (request is LoginRequest ? null : _loginTicket, _loginSessionNumber, servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection));
             if (delays.There is not { } secondsUntilArrival) servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
                 servers.RunAfter(secondsUntilArrival, () =>

@@ -60,7 +60,8 @@ public sealed class TwoPlayerTestRun : IDisposable
         var isForSecondPlayer = step.StartsWith(SecondPlayerStepPrefix);
         if (isForSecondPlayer && _players.Count == 1) Open();
         SwitchToPlayer(_players[isForSecondPlayer ? 1 : 0]);
-        return _activePlayer.RunStep(isForSecondPlayer ? step[SecondPlayerStepPrefix.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
+        return _activePlayer.RunStep(isForSecondPlayer ? step[SecondPlayerStepPrefix.Length..] : step)
+            ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
     }
 
     private void SwitchToPlayer(SimulatedPlayer player)
@@ -78,7 +79,8 @@ public sealed class TwoPlayerTestRun : IDisposable
             if (player.RunStep("end") is { } fault) return fault;
         }
         foreach (var (first, second) in SharedRaces)
-            if (first.FinishingPlaces.Intersect(second.FinishingPlaces).Any()) return $"Both players have the same place: {string.Join(", ", first.FinishingPlaces)} and {string.Join(", ", second.FinishingPlaces)}";
+            if (first.FinishingPlaces.Intersect(second.FinishingPlaces).Any())
+                return $"Both players have the same place: {string.Join(", ", first.FinishingPlaces)} and {string.Join(", ", second.FinishingPlaces)}";
         return null;
     }
 

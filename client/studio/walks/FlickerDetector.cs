@@ -80,7 +80,8 @@ public sealed class FlickerDetector
         if (ShouldIgnoreChanges || _world.IsDisplayFrozen) return;
         var (snapshot, gameState) = (TakeSnapshot(), DescribeGameState());
         // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
-        if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeTextChangedLength(_recordedFrames[^1], snapshot))) _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
+        if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeTextChangedLength(_recordedFrames[^1], snapshot)))
+            _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
         _previousGameState = gameState;
         _recordedFrames.Add(snapshot);
     }
@@ -89,7 +90,8 @@ public sealed class FlickerDetector
     /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of the
     /// cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
-    private static string DescribeGameState() => RaceHudUtility.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
+    private static string DescribeGameState() => RaceHudUtility.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}"
+        : !Game.IsActiveAndComplete() ? ""
         : $"{Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
 
     /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>
@@ -103,7 +105,8 @@ public sealed class FlickerDetector
         void Add(Node node, bool isInList)
         {
             // Skips what can change at any moment: members of a room, chat, commentary, and the names that move with the cars.
-            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
+            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null
+                || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
             if (!node.Active || node.Rect.Opacity == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, bounds) = (node.Get<Label>(), node.Get<Control>(), node.Rect.AreaInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreIcon>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
@@ -111,20 +114,23 @@ public sealed class FlickerDetector
             var x = label?.Horizontal switch { Align.Centre => bounds.MidX, Align.End => bounds.Right, _ => bounds.Left };
             var isList = node.Parent?.Get<ScrollView>() != null;
             // Includes rows of a list that are scrolled out of view. Otherwise, a row would seem to be new when it scrolls into view.
-            if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsMiddleVisible(node))) snapshots[node] = new(text, control is not { AcceptsInput: false }, new(x, bounds.Top));
+            if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsMiddleVisible(node)))
+                snapshots[node] = new(text, control is not { AcceptsInput: false }, new(x, bounds.Top));
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
 
     /// <summary>Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.</summary>
     private static bool HasTimeTextChangedLength(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
-        now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length && GameInvariants.Time().IsMatch(last.Text) && GameInvariants.Time().IsMatch(nodeSnapshot.Value.Text));
+        now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length
+            && GameInvariants.Time().IsMatch(last.Text) && GameInvariants.Time().IsMatch(nodeSnapshot.Value.Text));
 
     /// <summary>
     /// Finds a flicker of one text or control: a change that is undone a moment later. On pages that don't change by
     /// themselves, also reports what appears only for a moment, and numbers that jump to another value and back.
     /// </summary>
-    private string? FindFlicker(Node node) => IsPageSelfUpdating ? FindFlicker(node, HasSameContent, static (previous, _, next) => previous != null && HasSameContent(previous, next))
+    private string? FindFlicker(Node node) => IsPageSelfUpdating
+        ? FindFlicker(node, HasSameContent, static (previous, _, next) => previous != null && HasSameContent(previous, next))
         : FindFlicker(node, IsSame, static (previous, now, next) => !IsInTransition(previous, now, next)) ?? FindFlicker(node, HasSameContent, HasJumpedBack);
 
     private string? FindFlicker(Node node, Func<Snapshot?, Snapshot?, bool> isSame, Func<Snapshot?, Snapshot?, Snapshot?, bool> isFault)
@@ -141,7 +147,8 @@ public sealed class FlickerDetector
         // report things that move, because they have many short states in a row. Doesn't report a control
         // that changes just before it disappears either, because this may show that it was pressed.
         for (var i = 1; i < states.Count - 1; i++)
-            if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames) && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
+            if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames)
+                && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))
                 return $"{UIManager.instance.currentScreenName} {ScreenContentReader.GetPath(node)}{RandomInputTestRunner.ExampleSeparator}{Describe(states[i - 1].Look)}, for {states[i].Frames} frames {Describe(states[i].Look)}, then {Describe(states[i + 1].Look)}";
         return null;
@@ -174,8 +181,11 @@ public sealed class FlickerDetector
     private static double GetNumberChange(string from, string to) => ParseNumbers(to).Zip(ParseNumbers(from), static (a, b) => a - b).FirstOrDefault(static change => change != 0);
 
     /// <summary>The numbers in a text, in the format of the player's language.</summary>
-    private static IEnumerable<double> ParseNumbers(string text) => Regex.Matches(text.Replace($"{Localisation.NumberGroupSeparator}", "").Replace(Localisation.numberFormatter.NumberDecimalSeparator, "."), @"(\d+(?:\.\d+)?)([KMB]?)")
+    private static IEnumerable<double> ParseNumbers(string text) =>
+        Regex.Matches(text.Replace($"{Localisation.NumberGroupSeparator}", "")
+            .Replace(Localisation.numberFormatter.NumberDecimalSeparator, "."), @"(\d+(?:\.\d+)?)([KMB]?)")
         .Select(static number => double.Parse(number.Groups[1].Value, CultureInfo.InvariantCulture) * Math.Pow(1000, " KMB".IndexOf(number.Groups[2].Value.PadLeft(1)[0])));
 
-    private static string Describe(Snapshot? snapshot) => snapshot == null ? "nothing" : $"\"{snapshot.Text}\"{(snapshot.IsOpen ? "" : " closed")} at {snapshot.Position.X:0} {snapshot.Position.Y:0}";
+    private static string Describe(Snapshot? snapshot) =>
+        snapshot == null ? "nothing" : $"\"{snapshot.Text}\"{(snapshot.IsOpen ? "" : " closed")} at {snapshot.Position.X:0} {snapshot.Position.Y:0}";
 }

@@ -22,7 +22,8 @@ public sealed class FriendsRoomRandomInputTest : RandomInputTest
         var gameInstanceCount = random.Next(2, MaxGameInstanceCount + 1);
         return
         [
-            "home", $"tier {random.Next(2, ChampionshipTierCount + 1)}", "alone", $"laps {random.Next(1, 3)}", .. Enumerable.Range(2, gameInstanceCount - 1).SelectMany(game => new[] { "join", $"{game}: alone" }),
+            "home", $"tier {random.Next(2, ChampionshipTierCount + 1)}", "alone", $"laps {random.Next(1, 3)}",
+            .. Enumerable.Range(2, gameInstanceCount - 1).SelectMany(game => new[] { "join", $"{game}: alone" }),
             "watch", .. Enumerable.Range(2, gameInstanceCount - 1).Select(game => $"{game}: watch"),
         ];
     }
@@ -33,7 +34,13 @@ public sealed class FriendsRoomRandomInputTest : RandomInputTest
         if (_stepsUntilReconnection > 0 && --_stepsUntilReconnection == 0) return random.Next(3) == 0 ? "network .15 .05" : "network good";
         if (!Game.IsActiveAndComplete() || App.instance.stateManager.currentState is not PlayingAppState) return "wait 1";
         var page = UIManager.instance.currentScreen;
-        if (page is SessionHUD) return random.Next(12) switch { 0 => "key Escape", 1 => ChoosePressAmong(Texts.Leave, Texts.Retire) ?? randomControlChooser.ChooseNextPress(world), _ => $"wait {random.Next(5, 20)}" };
+        if (page is SessionHUD)
+            return random.Next(12) switch
+            {
+                0 => "key Escape",
+                1 => ChoosePressAmong(Texts.Leave, Texts.Retire) ?? randomControlChooser.ChooseNextPress(world),
+                _ => $"wait {random.Next(5, 20)}"
+            };
         if (page is LobbyScreen lobbyScreen && !Clipboard.Text.Contains(lobbyScreen.lobbyCode.Text) && random.Next(3) == 0) return ChoosePressAmong(Texts.CopyLink) ?? "key Escape";
         if (page is CreateLobbyScreen createLobbyScreen && Clipboard.Text.Length > 0 && world.CanClick(createLobbyScreen.lobbyCodeInput.Node) && random.Next(3) == 0)
             return Engine.Input.FocusedControl == createLobbyScreen.lobbyCodeInput ? "type code" : $"click {nameof(createLobbyScreen.lobbyCodeInput)}";
@@ -47,10 +54,13 @@ public sealed class FriendsRoomRandomInputTest : RandomInputTest
                 _stepsUntilReconnection = random.Next(3, 7);
                 return random.Next(3) == 0 ? "network 0 1" : "network held";
             case < 18 when page is HomeScreen: return ChoosePressAmong(Texts.AllEvents) ?? "wait 1";
-            case < 70: return ChoosePressAmong(RoomButtonTexts) ?? (page is LobbyScreen ? randomControlChooser.ChooseNextPress(world) : null) ?? (random.Next(2) == 0 ? "key Escape" : "wait 3");
+            case < 70: return ChoosePressAmong(RoomButtonTexts)
+                ?? (page is LobbyScreen ? randomControlChooser.ChooseNextPress(world) : null)
+                ?? (random.Next(2) == 0 ? "key Escape" : "wait 3");
             default: return randomControlChooser.ChooseNextPress(world) ?? "wait 1";
         }
 
-        string? ChoosePressAmong(params string[] textKeys) => randomControlChooser.ChooseNextPress(world, textsOfAllowedControls: [.. textKeys.Select(textKey => Localisation.Localise(textKey))]);
+        string? ChoosePressAmong(params string[] textKeys) =>
+            randomControlChooser.ChooseNextPress(world, textsOfAllowedControls: [.. textKeys.Select(textKey => Localisation.Localise(textKey))]);
     }
 }

@@ -9,10 +9,13 @@ public static partial class GameInvariants
     {
         // Skips pages on which the game may differ from the backend for a while. The game adds a race's rewards only when the
         // player has seen them, and on the pages on which he chooses parts, it sends his choice only when he confirms it.
-        if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
+        if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
+            || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
         if (Services.Current.BackendCallTracker is not { Open: 0, mRequestQueue.Count: 0 }) return null;
-        return ReadBackend(account => GetGameAndBackendValues(account).Select(record => FindDifference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
+        return ReadBackend(account => GetGameAndBackendValues(account)
+            .Select(record => FindDifference(record.Name, record.Own, record.Kept))
+            .FirstOrDefault(difference => difference != null));
     }
 
     /// <summary>
@@ -21,7 +24,9 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindWrongMoneyInNavigationBars(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.GetAllBelow<UINavBarFinanceWidget>(shouldIncludeInactive: false)
-            .Select(one => (one.currencyType, Shown: DisplayedBalance.OfCurrency(one.currencyType).ShownAmount, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
+            .Select(one => (one.currencyType, Shown: DisplayedBalance.OfCurrency(one.currencyType).ShownAmount,
+                Held: Game.instance.financeManager.Get(one.currencyType)))
+            .Where(one => one.Shown != one.Held)
             .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
 
     private static IEnumerable<(string Name, object? Own, object? Kept)> GetGameAndBackendValues(ServerFunctionCall call)
@@ -41,13 +46,16 @@ public static partial class GameInvariants
         yield return ("Strategies", new[] { team.GetCar(0).strategy?.itemId, team.GetCar(1).strategy?.itemId }, deck.Strategies.Select(cardSlot => cardSlot.ItemId).ToArray());
         yield return ("Engines", new[] { team.GetCar(0).engine?.itemId, team.GetCar(1).engine?.itemId }, deck.Engines.Select(cardSlot => cardSlot.ItemId).ToArray());
         foreach (var driver in game.inventoryManager.Drivers) yield return (driver.itemId, driver.state, call.Player.Driver(driver.itemId)?.State);
-        foreach (var engine in game.inventoryManager.Engines) yield return (engine.itemId, SelectLevels(engine.state), call.Player.Engine(engine.itemId) is { } storedCard ? SelectLevels(storedCard.State) : null);
+        foreach (var engine in game.inventoryManager.Engines)
+            yield return (engine.itemId, SelectLevels(engine.state), call.Player.Engine(engine.itemId) is { } storedCard ? SelectLevels(storedCard.State) : null);
         yield return ("Looks", userData.playerSelectedCosmetics, ReadPublicData("CosmeticSelection"));
         yield return ("Own engine", userData.customEngine, ReadPublicData("CustomEngine"));
         yield return ("Engine upgrade", userData.engineUpgradeInProgress, ReadPublicData("EngineUpgrade"));
         // Compares the season pass only if game and backend have the same one. The backend may still
         // have last season's, because it only starts a new pass when a call needs it.
-        if (game.seasonPassManager.playerData is { } seasonPass && ReadPublicData("SeasonPassData") is { } storedSeasonPass && (int?)storedSeasonPass["seasonPassID"] == seasonPass.seasonPassID) yield return ("Season pass", seasonPass, storedSeasonPass);
+        if (game.seasonPassManager.playerData is { } seasonPass && ReadPublicData("SeasonPassData") is { } storedSeasonPass
+            && (int?)storedSeasonPass["seasonPassID"] == seasonPass.seasonPassID)
+            yield return ("Season pass", seasonPass, storedSeasonPass);
 
         // Leaves out the unlocked engine modes, because the game doesn't keep them in the engine's state.
         static object SelectLevels(EngineCardState engine) => new { engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel, engine.UpgradedTraitIndices };

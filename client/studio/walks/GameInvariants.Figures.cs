@@ -7,8 +7,10 @@ public static partial class GameInvariants
     private const int MaxSkill = 100;
 
     /// <summary>How much the player has of each currency and material, by its icon.</summary>
-    public static Dictionary<string, int> GetBalances() => ReadBackend(account => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: account.Player[(CurrencyType)type]))
-        .Concat(DevelopmentItem.DevIcon.Select((icon, kind) => (icon, account.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
+    public static Dictionary<string, int> GetBalances() => ReadBackend(account => Enumerable.Range(0, (int)CurrencyType.Count)
+        .Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: account.Player[(CurrencyType)type]))
+        .Concat(DevelopmentItem.DevIcon.Select((icon, kind) => (icon, account.Materials.DevItems.ElementAtOrDefault(kind))))
+        .ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
 
     private static string? FindPaidPriceNotShownOnScreen(InvariantChecker checker) =>
         checker.Payments.Where(paid => !checker.WasOnRecentPage(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
@@ -19,15 +21,19 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindMoneyGainNotShownOnScreen(InvariantChecker checker)
     {
-        checker.MoneyGainsNotShownOnScreen.RemoveAll(gain => Amount(gain.Sign, gain.Amount, isGain: true) is var text && (checker.WasOnRecentPage(text) || ScreenContentReader.VisibleLabels.Any(label => text.IsMatch(label.Text))));
-        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.MoneyGainsNotShownOnScreen is [var (backendCall, icon, amount), ..] ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {backendCall}" : null;
+        checker.MoneyGainsNotShownOnScreen.RemoveAll(gain => Amount(gain.Sign, gain.Amount, isGain: true) is var text
+            && (checker.WasOnRecentPage(text) || ScreenContentReader.VisibleLabels.Any(label => text.IsMatch(label.Text))));
+        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen
+            && checker.MoneyGainsNotShownOnScreen is [var (backendCall, icon, amount), ..]
+            ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {backendCall}" : null;
     }
 
     /// <summary>Matches an amount that follows its icon or, if the player has won it, a plus. "5" doesn't match a part of "50".</summary>
     private static Regex Amount(string icon, int amount, bool isGain = false)
     {
         string[] formattedAmounts = icon == UIConstants.CASH_ICON ? [GameUtility.Money(amount)] : [$"{amount}", $"{amount:N0}", UIPurchaseButton.Short(amount)];
-        return new($@"({Regex.Escape(icon)}((?!<sprite).)*(?<![\d,.]){(isGain ? @"|\+" : "")})({string.Join('|', formattedAmounts.Select(Regex.Escape))})(?![\d,.]*\d|[KMB])", RegexOptions.Singleline);
+        return new($@"({Regex.Escape(icon)}((?!<sprite).)*(?<![\d,.]){(isGain ? @"|\+" : "")})({string.Join('|', formattedAmounts.Select(Regex.Escape))})(?![\d,.]*\d|[KMB])",
+            RegexOptions.Singleline);
     }
 
     /// <returns>Faces, flags and numbers that are shown beside a name, but belong to another one.</returns>
@@ -39,11 +45,13 @@ public static partial class GameInvariants
         foreach (var (place, circuits) in FindPageAreasNamingItems(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
             foreach (var circuitOutline in In<CircuitOutlineGraphic>(place))
-                if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitDetailsLookup.GetOutline(circuit) == circuitOutline.Outline)) yield return DescribeFault(circuitOutline.Node, "its line");
+                if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitDetailsLookup.GetOutline(circuit) == circuitOutline.Outline))
+                    yield return DescribeFault(circuitOutline.Node, "its line");
             foreach (var flag in In<CountryFlagGraphic>(place))
                 if (flag.Country.Length > 0 && !circuits.Any(circuit => CountryList.GetName(circuit.Country) == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
 
-            string DescribeFault(Node node, string misplacedItem) => $"{ScreenContentReader.GetPath(node)} belongs to another circuit{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
+            string DescribeFault(Node node, string misplacedItem) =>
+                $"{ScreenContentReader.GetPath(node)} belongs to another circuit{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in FindWrongItemValuesOnScreen().Concat(FindTogglesWithSameText())) yield return fault;
         // Doesn't check drivers while the dialog that presents new drivers is open, because it shows their original skills.
@@ -61,35 +69,49 @@ public static partial class GameInvariants
             if (!drivers.Any()) continue;
             // Checks each large number on a driver's card, because it is his rating.
             foreach (var label in In<Label>(place))
-                if (label.Style.Size >= TextStyles.NameLarge.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shownRating) && shownRating is > 9 and <= MaxSkill && !drivers.Any(driver => shownRating == driver.GetOverallStat() || shownRating == driver.GetOverallRatingWithoutTeamBonuses()))
+                if (label.Style.Size >= TextStyles.NameLarge.Size && label.Text.All(char.IsAsciiDigit)
+                    && int.TryParse(label.Text, out var shownRating) && shownRating is > 9 and <= MaxSkill
+                    && !drivers.Any(driver => shownRating == driver.GetOverallStat() || shownRating == driver.GetOverallRatingWithoutTeamBonuses()))
                     yield return DescribeFault(label.Node, label.Text);
             foreach (var label in In<UILocaliseLabel>(place))
-                if (ReadNumber(label) is { } count && !drivers.Any(driver => count == (label.id == Texts.Level ? driver.level + 1 : Math.Max(0, driver.contractRaceCount)))) yield return DescribeFault(label.Node, label.text);
+                if (ReadNumber(label) is { } count
+                    && !drivers.Any(driver => count == (label.id == Texts.Level ? driver.level + 1 : Math.Max(0, driver.contractRaceCount))))
+                    yield return DescribeFault(label.Node, label.text);
 
-            string DescribeFault(Node node, string misplacedItem) => $"{ScreenContentReader.GetPath(node)} belongs to another driver{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {expectedCards[0].Last}";
+            string DescribeFault(Node node, string misplacedItem) =>
+                $"{ScreenContentReader.GetPath(node)} belongs to another driver{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {expectedCards[0].Last}";
         }
 
         foreach (var fault in FindWrongItemValuesOnScreen(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
-            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => PairCaptionWithValues(skill, driver => GetSkillValuesWithAndWithoutBonuses(driver, (DriverBalanceData.DriverStats)i))), PairCaptionWithValues(Texts.TopSpeed, GetTopSpeedsOfCarsDrivenBy)])) yield return fault;
+            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) =>
+                    PairCaptionWithValues(skill, driver => GetSkillValuesWithAndWithoutBonuses(driver, (DriverBalanceData.DriverStats)i))),
+                PairCaptionWithValues(Texts.TopSpeed, GetTopSpeedsOfCarsDrivenBy)])) yield return fault;
 
-        static (string, Func<DriverInventoryItem, IEnumerable<string>>) PairCaptionWithValues(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
+        static (string, Func<DriverInventoryItem, IEnumerable<string>>) PairCaptionWithValues(string caption,
+            Func<DriverInventoryItem, IEnumerable<int>> getValues) =>
+            (caption, driver => getValues(driver).Select(value => $"{value}"));
         IEnumerable<int> GetSkillValuesWithAndWithoutBonuses(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
-            cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetStatWithoutTeamBonuses(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
+            cards[driver.data.LastName].SelectMany(one =>
+                new[] { one.GetStat(skill), one.GetStatWithoutTeamBonuses(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
         IEnumerable<int> GetTopSpeedsOfCarsDrivenBy(DriverInventoryItem driver) =>
             cards[driver.data.LastName].Where(one => one.team != null).Select(one => one.team!.GetStat(CarStat.Performance, one.team.GetCar(one)!.carIndex));
         // Leaves out the levels of parts and traits, because they aren't the driver's.
-        static int? ReadNumber(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft || label.id == Texts.Level && label.Node.FindInSelfOrAncestors<UITrait>() == null && label.Node.FindInSelfOrAncestors<UIPartLevelColour>() == null
+        static int? ReadNumber(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft
+            || label.id == Texts.Level && label.Node.FindInSelfOrAncestors<UITrait>() == null && label.Node.FindInSelfOrAncestors<UIPartLevelColour>() == null
             ? int.Parse(string.Concat(label.text.Where(char.IsAsciiDigit))) : null;
         static IEnumerable<(Node, PortraitLook)> FindFaces(Node place) => In<Portrait>(place).Select(one => (one.Node, one.Look))
             .Concat(In<HeadPortrait>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonInFrontOfSun>(place).Select(one => (one.Node, one.Look)));
         // Leaves out everything in a portrait that depends on the driver's team.
-        static PortraitLook RemoveTeamColours(PortraitLook look) => look with { PrimaryClothesColour = default, SecondaryClothesColour = default, TertiaryClothesColour = default, HasSponsorsOnShirt = false, Staff = false, HasHeadset = false, BodyDetail = 0 };
+        static PortraitLook RemoveTeamColours(PortraitLook look) =>
+            look with { PrimaryClothesColour = default, SecondaryClothesColour = default, TertiaryClothesColour = default,
+                HasSponsorsOnShirt = false, Staff = false, HasHeadset = false, BodyDetail = 0 };
     }
 
     /// <summary>Choices with the same text, which a player can't tell apart.</summary>
     private static IEnumerable<string> FindTogglesWithSameText() =>
         from toggleGroup in ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<ToggleGroup>(shouldIncludeInactive: false))
-        from textWithCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active).CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
+        from textWithCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active)
+            .CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
         where textWithCount is { Key.Length: > 0, Value: > 1 }
         select $"{ScreenContentReader.GetPath(toggleGroup.Node)} offers the same twice{RandomInputTestRunner.ExampleSeparator}{textWithCount.Key}";
 
@@ -99,9 +121,12 @@ public static partial class GameInvariants
         return
         [
             .. FindWrongItemValuesOnScreen(projects, project => Localisation.Localise(project.name),
-                (Texts.ProjectTakes, project => [GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(project.buildTimeMins))]), (Texts.Money, project => [GameUtility.Money(project.cost)])),
-            .. FindWrongItemValuesOnScreen(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
-                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
+                (Texts.ProjectTakes, project => [GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(project.buildTimeMins))]),
+                (Texts.Money, project => [GameUtility.Money(project.cost)])),
+            .. FindWrongItemValuesOnScreen(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!),
+                championship => Localisation.Localise(championship.Name),
+                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true)]),
+                (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
                 (Texts.EntryFee, championship => [ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens)])),
         ];
     }
@@ -110,12 +135,15 @@ public static partial class GameInvariants
     /// Finds wrong values beside the name of an item. For example, if a page shows the name of a
     /// championship, the amount after "Entry fee" beside it must be the fee of this championship.
     /// </summary>
-    private static IEnumerable<string> FindWrongItemValuesOnScreen<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
+    private static IEnumerable<string> FindWrongItemValuesOnScreen<T>(IEnumerable<T> items, Func<T, string> name,
+        params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
         var expectedValuesByCaption = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
         foreach (var (place, namedItems) in FindPageAreasNamingItems(items, name))
             foreach (var label in In<Label>(place))
-                if (expectedValuesByCaption.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
+                if (expectedValuesByCaption.TryGetValue(label.VisibleText, out var getValues)
+                    && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel
+                    && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
                     yield return $"{ScreenContentReader.GetPath(valueLabel.Node)} isn't what it is{RandomInputTestRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
     }
 
@@ -129,7 +157,9 @@ public static partial class GameInvariants
         var (labels, itemNameByNode) = (ScreenContentReader.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
         foreach (var label in labels)
             for (var node = label.Node; node != null; node = node.Parent)
-                itemNameByNode[node] = !itemNameByNode.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
+                itemNameByNode[node] = !itemNameByNode.TryGetValue(node, out var other)
+                    || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase)
+                    ? label.VisibleText : null;
         return labels.Select(label =>
         {
             var place = label.Node;
@@ -143,7 +173,8 @@ public static partial class GameInvariants
     /// be pressed, because each card is checked separately.
     /// </summary>
     private static IEnumerable<T> In<T>(Node place) where T : Component =>
-        place.GetAllBelow<T>(shouldIncludeInactive: false).Where(one => one.Node.FindInSelfOrAncestors<Control>() is not { } card || card.Node == place || !card.Node.IsAtOrBelow(place));
+        place.GetAllBelow<T>(shouldIncludeInactive: false)
+            .Where(one => one.Node.FindInSelfOrAncestors<Control>() is not { } card || card.Node == place || !card.Node.IsAtOrBelow(place));
 
     /// <summary>Matches a countdown such as "1d 4h", "12m 30s" or "9s", in any language.</summary>
     [GeneratedRegex(@"(?<![\d.,:+-])(?:(?<d>\d+)[^\s\d] (?<h>\d+)[hч]|(?<h>\d+)[hч] (?<m>\d+)[mм]|(?<m>\d+)[mм] (?<s>\d+)[sс]|(?<s>\d+)[sс])$")]
@@ -155,10 +186,13 @@ public static partial class GameInvariants
     private static string? FindWrongCountdown(InvariantChecker checker)
     {
         if (!IsBetweenRaces) return null;
-        var countdowns = ScreenContentReader.VisibleLabels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText))).Where(countdown => countdown.Read.Success).ToList();
+        var countdowns = ScreenContentReader.VisibleLabels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText)))
+            .Where(countdown => countdown.Read.Success).ToList();
         if (countdowns.Count == 0) return null;
         var (now, endTimes) = (Services.Current.Clock.UtcNow, GetPossibleCountdownEnds().ToList());
-        return countdowns.Where(countdown => !endTimes.Exists(end => IsCountdownTextCorrect(countdown.Read, end - now))).Select(countdown => (countdown.label, Says: $"{ScreenContentReader.GetPath(countdown.label.Node)}{RandomInputTestRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
+        return countdowns.Where(countdown => !endTimes.Exists(end => IsCountdownTextCorrect(countdown.Read, end - now)))
+            .Select(countdown => (countdown.label,
+                Says: $"{ScreenContentReader.GetPath(countdown.label.Node)}{RandomInputTestRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
             .FirstOrDefault(countdown => IsRunning(checker, countdown.label)).Says;
     }
 
@@ -173,7 +207,9 @@ public static partial class GameInvariants
     }
 
     /// <summary>The smallest unit that a countdown shows.</summary>
-    private static TimeSpan GetSmallestUnit(Match countdown) => countdown.Groups["s"].Success ? TimeSpan.FromSeconds(1) : countdown.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
+    private static TimeSpan GetSmallestUnit(Match countdown) => countdown.Groups["s"].Success ? TimeSpan.FromSeconds(1)
+        : countdown.Groups["m"].Success ? TimeSpan.FromMinutes(1)
+        : TimeSpan.FromHours(1);
 
     /// <summary>Whether a countdown shows the time that is left. It may be off by two seconds, because it may be about to be updated.</summary>
     private static bool IsCountdownTextCorrect(Match countdown, TimeSpan left)
@@ -191,11 +227,14 @@ public static partial class GameInvariants
     private static IEnumerable<DateTime> GetPossibleCountdownEnds()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
-        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values.Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DayAndWeekCalculator.ToMilliseconds(end)}" : ""))
+        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values
+            .Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DayAndWeekCalculator.ToMilliseconds(end)}" : ""))
             // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
-            .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
+            .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? [])
+                .Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
         foreach (Match timestamp in TimestampPattern().Matches(record)) yield return DayAndWeekCalculator.FromMilliseconds(long.Parse(timestamp.ValueSpan));
-        var (day, week, leaderboardWeek, tournament) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.WeekIndex(now), DayAndWeekCalculator.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
+        var (day, week, leaderboardWeek, tournament) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.WeekIndex(now),
+            DayAndWeekCalculator.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
         yield return DayAndWeekCalculator.GetDayStart(day + 1);
         yield return DayAndWeekCalculator.GetWeekStart(week + 1);
         yield return DayAndWeekCalculator.GetLeaderboardWeekStart(leaderboardWeek + 1);

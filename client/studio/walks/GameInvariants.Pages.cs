@@ -21,19 +21,24 @@ public static partial class GameInvariants
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
         var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
         notifications.PlanReminders();
-        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
+        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode)))
+            && notifications.PlannedReminders.All(entry => IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountTextsAndControls(page!);
-        if (FindBlinkingControl(page!) is { } controlHiddenDuringRefresh) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {controlHiddenDuringRefresh.Node.Name} was gone for a moment";
+        if (FindBlinkingControl(page!) is { } controlHiddenDuringRefresh)
+            return $"{SameAfterRefreshRule}: {ui.currentScreenName} {controlHiddenDuringRefresh.Node.Name} was gone for a moment";
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentAfterRefresh = CountTextsAndControls(page!);
         foreach (var (item, count) in contentBefore)
-            if (contentAfterRefresh.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
-        return contentAfterRefresh.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
+            if (contentAfterRefresh.GetValueOrDefault(item) is var now && now != count)
+                return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
+        return contentAfterRefresh.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem
+            ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
 
-        bool IsPageReadyForCheck() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
+        bool IsPageReadyForCheck() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false }
+            && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
             // Waits while the shop's offers are out of date, because the shop is about to replace them.
             && !Game.instance.storeManager.isOutOfDate;
         static bool IsFarFromZero(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
@@ -62,7 +67,8 @@ public static partial class GameInvariants
         var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), BeginnerBot.CurrentLesson, ScreenContentReader.GetClickableControls(world));
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
             && dialogManager.openDialogs.SequenceEqual(openDialogs) && BeginnerBot.CurrentLesson == tutorialLesson
-            && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenContentReader.IsVisible(control.Node) && !world.CanClick(control.Node)
+            && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true }
+                && ScreenContentReader.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.FindInSelfOrAncestors<ScrollView>() == null)
                 // Doesn't report a control if, in the new window size, another control on the same card covers its middle.
                 && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl
@@ -93,7 +99,8 @@ public static partial class GameInvariants
     /// only if it stays so, because texts there fade in and out.
     /// </summary>
     private static string? FindUnreadableText(InvariantChecker checker) =>
-        checker.TextLegibilityChecker.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.ReportLastingFault(nameof(FindUnreadableText), text) : text;
+        checker.TextLegibilityChecker.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD
+            ? checker.ReportLastingFault(nameof(FindUnreadableText), text) : text;
 
     /// <summary>Matches times such as "4:05" or "3 min". Comparisons of a page leave them out, because they change by themselves.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
@@ -112,10 +119,12 @@ public static partial class GameInvariants
         void Add(Node node, string path)
         {
             // Skips what changes by itself: offers, chat, news, leaderboards and votes.
-            if (!node.Active || node == (page as HomeScreen)?.newsButton.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
+            if (!node.Active || node == (page as HomeScreen)?.newsButton.Node || node.Get<UIHomeScreenDynamicBanner>() != null
+                || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
                 || page is GMAOverviewScreen { voteAmountText: var voteShareLabels } && Array.Exists(voteShareLabels, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
-            if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
+            if (node.Get<Control>() is { } control and not Scrollbar)
+                Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             if (node.Get<ScrollView>() is { } view && view.Offset != default) Count($"{path} scrolled to {view.Offset:0}");
             if (node.Get<TextInput>() is { Text.Length: > 0 } input) Count($"{path} typed {input.Text}");
             if (Input.FocusedControl?.Node == node) Count($"{path} at the keyboard");

@@ -19,14 +19,17 @@ public static partial class GameInvariants
 
     private delegate string? FriendsRoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
 
-    private static PlayerLocation? LocationOnMatchServer => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
+    private static PlayerLocation? LocationOnMatchServer => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+        ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
     /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the check while
     /// the player is returning to his room, and until the match server knows that he has left a race.
     /// </summary>
     private static Func<InvariantChecker, string?> CreateCheckBetweenRaces(FriendsRoomCheck check) => _ =>
-        LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
+        LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend)
+            && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace
+            ? check(location, PlayWithFriends.instance) : null;
 
     private static string? FindRoomMismatchWithServer(PlayerLocation location, PlayWithFriends playWithFriends)
     {
@@ -34,7 +37,9 @@ public static partial class GameInvariants
         if (location.Room is not var (code, state)) return "the player is in none";
         if (playWithFriends.dataManager.GetUniqueCode() != code) return "the player is in another one";
         var lobbyManager = playWithFriends.lobbyManager;
-        return FindDifference("Room", DescribeRoom(lobbyManager.dataManager.mState, lobbyManager.GetRaceDetails(), lobbyManager.GetLobbyOptions(), lobbyManager.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
+        return FindDifference("Room",
+                DescribeRoom(lobbyManager.dataManager.mState, lobbyManager.GetRaceDetails(), lobbyManager.GetLobbyOptions(),
+                    lobbyManager.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
                 DescribeRoom(state.state, state.raceDetails, state.lobbyOptions, state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
             ?? (state.state == GroupState.Queue && Open<RaceStartDialogBox>() == null ? "it counts down, and nobody says so" : null);
 
@@ -43,21 +48,29 @@ public static partial class GameInvariants
     }
 
     private static string? FindWronglyOpenLobbyScreen(PlayerLocation location, PlayWithFriends playWithFriends) =>
-        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
+        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0
+            ? UIManager.instance.currentScreenName : null;
 
-    private static string? FindDepartedPlayerStillInRoom(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindDepartedPlayerStillInRoom), LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
-        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilRoomNoticesMissingPlayer);
+    private static string? FindDepartedPlayerStillInRoom(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindDepartedPlayerStillInRoom),
+        LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID)
+        ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilRoomNoticesMissingPlayer);
 
     /// <summary>Finds a player who is on another page although the friends in his room are racing.</summary>
-    private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends playWithFriends) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+    private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends playWithFriends) =>
+        location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
     private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends) =>
         UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-            && ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey) ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.EntryFeeStorageKey)) : null) is { } paidFeeJson ? paidFeeJson : null;
+            && ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)
+                ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.EntryFeeStorageKey)) : null) is { } paidFeeJson
+            ? paidFeeJson : null;
 
-    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindEndlessWait), LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
+    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindEndlessWait),
+        LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
-            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, MaxFramesToWaitForRace);
+            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+        ? $"{state}" : null, MaxFramesToWaitForRace);
 
     private static string? FindRaceResultMismatchWithServer(InvariantChecker checker)
     {

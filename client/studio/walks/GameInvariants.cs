@@ -53,7 +53,8 @@ public static partial class GameInvariants
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;
 
-    private static bool IsBetweenRaces => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState && Game.instance.stateManager.IsInState(EGameState.Frontend);
+    private static bool IsBetweenRaces => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+        && Game.instance.stateManager.IsInState(EGameState.Frontend);
 
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
@@ -61,14 +62,16 @@ public static partial class GameInvariants
     /// Finds a dialog that should have closed with the previous page. Allows the countdown to a race with friends, because it
     /// stays open on every page. Checks nothing while a social media post is open, because the player reads the post first.
     /// </summary>
-    private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
+    private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null
+        || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.PreviousDialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
             // All notices use the same dialog. If its text is new, it shows a
             // new notice, and hasn't just stayed open from the previous page.
             && !(dialog is GenericConfirmationDialogBox noticeDialog && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
-    private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog ? $"{hiddenDialog.GetType().Name} can't be seen"
+    private static string? Hidden(InvariantChecker checker) =>
+        Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog ? $"{hiddenDialog.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
     /// <summary>
@@ -80,7 +83,8 @@ public static partial class GameInvariants
         if (checker.ClickedDriverOrEngine is not var (nameNearPressedControl, kind) || !IsBetweenRaces) return null;
         if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
         var shownNames = FindVisibleDriverOrEngineNames(UIManager.instance.currentScreen!.Node, kind);
-        return shownNames.Count > 0 && !shownNames.Contains(nameNearPressedControl) ? $"{nameNearPressedControl} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
+        return shownNames.Count > 0 && !shownNames.Contains(nameNearPressedControl)
+            ? $"{nameNearPressedControl} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
     /// <summary>
@@ -103,7 +107,8 @@ public static partial class GameInvariants
     }
 
     private static string? FindRepeatedPayment(InvariantChecker checker) =>
-        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(paymentWithCount => paymentWithCount.Value > 1).Select(paymentWithCount => $"{paymentWithCount.Key}").FirstOrDefault();
+        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(paymentWithCount => paymentWithCount.Value > 1)
+            .Select(paymentWithCount => $"{paymentWithCount.Key}").FirstOrDefault();
 
     /// <summary>
     /// Finds drivers, cars and other items that a backend call is about,
@@ -113,7 +118,8 @@ public static partial class GameInvariants
     {
         // Skips the call that creates a new applicant, because the player can only see his name after this call. In all
         // other calls, the player has to have seen the name of the driver, car or other item before he could choose it.
-        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IEngineerHiringFunctions.Engineer_FillApplicantSlot))) yield break;
+        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call
+            || call.Function.StartsWith(nameof(IEngineerHiringFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
             if (FindItemNameFromId(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
@@ -142,7 +148,9 @@ public static partial class GameInvariants
             // If the player chooses only a car, the game adds the livery that this car had last. So returns the livery's
             // name only if the last page showed names of this car's liveries. Otherwise, returns the car's name.
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
-                carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasVisibleBeforeLastPress(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
+                carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID
+                        && checker.WasVisibleBeforeLastPress(Localisation.Localise(other.NameCVNID)))
+                    ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(CarPartInfo.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),

@@ -37,11 +37,14 @@ public sealed class GamePageRandomInputTest : RandomInputTest
         // After a countdown has ended, redraws the page, to check that it had already updated itself.
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Lets each kind of countdown run out once while the page shows it.
-        if (ScreenContentReader.GetCountdowns().FirstOrDefault(countdown => !_testedClockJumps.Contains(GetPathWithoutDigits(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedClockJumps.Add(GetPathWithoutDigits(untestedCountdown))) return $"over {ScreenContentReader.GetPath(untestedCountdown.Node)}";
+        if (ScreenContentReader.GetCountdowns().FirstOrDefault(countdown => !_testedClockJumps.Contains(GetPathWithoutDigits(countdown))) is { } untestedCountdown
+            && random.Next(3) == 0 && _testedClockJumps.Add(GetPathWithoutDigits(untestedCountdown)))
+            return $"over {ScreenContentReader.GetPath(untestedCountdown.Node)}";
         // On each page in each tier, moves the clock once to the end of some work, such as a project
         // in the factory, and once to the next day, to test whether the page updates itself.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
-        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(ClockJumpSteps, timeSkip => _testedClockJumps.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
+        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0
+            && Array.Find(ClockJumpSteps, timeSkip => _testedClockJumps.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
         // After the focus has moved to a control, usually presses a key on that control.
         if (_lastStep?.StartsWith("focus") == true && random.Next(4) > 0) return $"key {Keys[random.Next(Keys.Length)]}";
         return random.Next(200) switch

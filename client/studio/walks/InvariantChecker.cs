@@ -112,14 +112,17 @@ public sealed class InvariantChecker
     {
         // If the invariant is now broken for another reason, this is a new fault, and its frames are counted from zero.
         if (reason == null) _violations.Remove(invariant);
-        else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason)) _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
+        else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason))
+            _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
         else if (Clock.FrameNumber - violation.Since > minFrameCount) return reason;
         return null;
     }
 
     private void CheckCarAndCameraMotion()
     {
-        if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false } || Game.instance.sessionManager.hasSessionEnded) _raceMotionChecker = null;
+        if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false }
+            || Game.instance.sessionManager.hasSessionEnded)
+            _raceMotionChecker = null;
         else
         {
             (_raceMotionChecker ??= new()).Update(Clock.RealDelta, _games.IsConnectionUnstable);
@@ -151,7 +154,8 @@ public sealed class InvariantChecker
             AddCurrentPageToHistory();
             return violation;
         }
-        if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
+        if (!_world.RunUntil(IsReady, Timeout))
+            return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
         if (!_world.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
         _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToSettleOnBadConnection : FramesToSettle);
@@ -178,7 +182,8 @@ public sealed class InvariantChecker
     /// Whether the game is ready for the next step. After it has started, it must
     /// show a page, or a dialog that the player can answer.
     /// </summary>
-    private bool IsReady() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
+    private bool IsReady() => _world.Quitting
+        || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogManager.openDialogs.Count > 0)
         && !dialogManager.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
         // Waits until the dialog in front has a control that works. It has none while money is still being counted, or just before a race.
@@ -199,7 +204,8 @@ public sealed class InvariantChecker
         PreviousDialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
     }
 
-    private HashSet<string> Read() => [.. ScreenContentReader.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
+    private HashSet<string> Read() =>
+        [.. ScreenContentReader.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
 
     private void ResetForNextCheck()
     {
@@ -223,7 +229,8 @@ public sealed class InvariantChecker
     {
         var balances = GameInvariants.GetBalances();
         foreach (var (currencyIcon, currentBalance) in balances)
-            if (!IsCareerResetOrFeeRefund(call) && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
+            if (!IsCareerResetOrFeeRefund(call) && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance)
+                (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
         _balancesByCurrency = balances;
     }
 

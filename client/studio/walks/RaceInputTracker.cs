@@ -57,7 +57,8 @@ public sealed class RaceInputTracker
     public void RecordPress(Control? control)
     {
         (PressedControl, OpenedDriverPanel, LastSelectionByPlayer) = (control, null, null);
-        IsCameraAlreadyOnClickedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceHudUtility.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
+        IsCameraAlreadyOnClickedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar
+            && RaceHudUtility.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
         _gameStateHashBeforeInput = ComputeGameStateHash();
@@ -77,7 +78,9 @@ public sealed class RaceInputTracker
         if (control == board.driver1PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 1 };
         if (control == board.driver2PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 0 };
         DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
-        if (control == pitWidget.confirmPitButton) PitStopOrdersByTeamCarIndex[car.TeamCarIndex] = new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
+        if (control == pitWidget.confirmPitButton)
+            PitStopOrdersByTeamCarIndex[car.TeamCarIndex] =
+                new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
         if (control == driverWidget.driverActions.cancelButton) PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
     }
 
@@ -93,7 +96,8 @@ public sealed class RaceInputTracker
         _isChoosingTyres = UIManager.instance.currentScreen is TyreSelectScreen;
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudUtility.Race is not { } race)
         {
-            var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
+            var first = UIManager.instance.currentScreen as TyreSelectScreen
+                ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
             Clear();
             CarsWithCancelledPitStop.Clear();
             TyreSelectPage = first;
@@ -105,17 +109,24 @@ public sealed class RaceInputTracker
             if (!DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders))
             {
                 orders = currentOrders;
-                if (car.IsGoingToPit) PitStopOrdersByTeamCarIndex[car.TeamCarIndex] = new(car.DriverOrderReceiver!.OrderedTyres ?? car.Tyres, car.DriverOrderReceiver.IsRepairOrdered, car.PitStopCount, car.CarCondition);
+                if (car.IsGoingToPit)
+                    PitStopOrdersByTeamCarIndex[car.TeamCarIndex] =
+                        new(car.DriverOrderReceiver!.OrderedTyres ?? car.Tyres, car.DriverOrderReceiver.IsRepairOrdered, car.PitStopCount, car.CarCondition);
             }
             if (car.IsEngineModeLocked) orders = orders with { Engine = currentOrders.Engine };
             // Accepts a new energy mode that the player hasn't ordered if the battery may be empty, or if the engineer manages the energy.
-            if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = currentOrders.Energy };
+            if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1)
+                orders = orders with { Energy = currentOrders.Energy };
             DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
-            if (PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
+            if (PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitStopOrder)
+                && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane)
+                PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
         }
         LastSelectionByPlayer ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (OpenedDriverPanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) widgetAndOpenPanel)
+        if (OpenedDriverPanel == null
+            && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel)))
+                .FirstOrDefault() is (not null, _) widgetAndOpenPanel)
             OpenedDriverPanel = (widgetAndOpenPanel.console, widgetAndOpenPanel.panel, widgetAndOpenPanel.panel.Node.Rect.ScreenPosition);
     }
 

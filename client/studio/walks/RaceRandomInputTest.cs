@@ -63,7 +63,8 @@ public sealed class RaceRandomInputTest : RandomInputTest
     /// Whether a step can trigger a flag now. This doesn't work on the grid, on
     /// the match server and in the scripted first race.
     /// </summary>
-    private static bool CanTriggerRaceFlag => RaceHudUtility.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceHudUtility.IsScriptedRace;
+    private static bool CanTriggerRaceFlag => RaceHudUtility.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f }
+        && !IsOnMatchServer && !RaceHudUtility.IsScriptedRace;
 
     private static GameModes ChooseRaceMode(Random random)
     {
@@ -71,7 +72,9 @@ public sealed class RaceRandomInputTest : RandomInputTest
         List<GameModes> openModes = [GameModes.Championship];
         if (series > 0) openModes.Add(GameModes.Exhibition);
         if (series > 0 && HasOpenEvent && queue.GetSecondsUntilEntryOpens(GameModes.Event) == 0) openModes.AddRange([GameModes.Event, GameModes.Event]);
-        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetSecondsUntilEntryOpens(GameModes.Tournament) == 0) openModes.Add(GameModes.Tournament);
+        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive
+            && queue.GetSecondsUntilEntryOpens(GameModes.Tournament) == 0)
+            openModes.Add(GameModes.Tournament);
         return openModes[random.Next(openModes.Count)];
     }
 

@@ -99,7 +99,8 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = seed, OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}" });
+            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = seed,
+                OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}" });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             var scriptRunner = new ClickScriptRunner(run, outputFolder);
             using var gameInstances = scriptRunner.Games;
@@ -130,14 +131,18 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         }
         var tryCount = 0;
         for (var size = (steps.Count - firstRandomStepIndex) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= firstRandomStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; from -= size, tryCount++)
+            for (var from = steps.Count - 1 - size;
+                from >= firstRandomStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest;
+                from -= size, tryCount++)
             {
                 List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
                 if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
             }
         return steps;
 
-        bool ShowsSameFault(List<string> steps) => Play(day, scriptRunner => steps.Select(scriptRunner.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
+        bool ShowsSameFault(List<string> steps) =>
+            Play(day, scriptRunner => steps.Select(scriptRunner.Step).FirstOrDefault(failure => failure != null)) is { } shownFault
+                && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 
     private void Report(string fault, DateTime day, List<string> steps)

@@ -26,7 +26,8 @@ public sealed class RandomPresser(Random random)
 
         // Controls are of the same kind if they are on the same page, have the same icon, and
         // their paths differ only in numbers, as in the rows of a list.
-        static string GetControlKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenContentReader.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
+        static string GetControlKind(Control control) =>
+            $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenContentReader.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
     }
 
     /// <summary>
@@ -51,6 +52,7 @@ public sealed class RandomPresser(Random random)
     private static string DescribeControl(Control control, World world)
     {
         var text = $"\"{ScreenContentReader.GetText(control.Node)}\"";
-        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node && world.CanClick(control.Node) ? text : ScreenContentReader.GetPath(control.Node);
+        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node && world.CanClick(control.Node)
+            ? text : ScreenContentReader.GetPath(control.Node);
     }
 }

@@ -3,14 +3,17 @@ public static class ScreenContentReader
 {
     public static IEnumerable<Node> RootNodes => SceneLoader.LoadedScenes.SelectMany(scene => scene.Roots).Where(root => root.Active);
 
-    public static IEnumerable<Label> VisibleLabels => RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Where(label => label.Text.Length > 0 && IsVisible(label.Node));
+    public static IEnumerable<Label> VisibleLabels =>
+        RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Where(label => label.Text.Length > 0 && IsVisible(label.Node));
 
     /// <summary>A text on screen that is cut off; null if there is none. Names of people and teams don't count.</summary>
-    public static string? CutOffText => VisibleLabels.FirstOrDefault(static label => label is { IsPlainText: false, IsTruncated: true } && World.Current.IsMiddleVisible(label.Node)) is { } text
+    public static string? CutOffText =>
+        VisibleLabels.FirstOrDefault(static label => label is { IsPlainText: false, IsTruncated: true } && World.Current.IsMiddleVisible(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {GetPath(text.Node)} \"{text.VisibleText}\"" : null;
 
     /// <param name="shouldIncludeClosedPages">Whether to include countdowns on pages that aren't open any more.</param>
-    public static IEnumerable<UITextCountdown> GetCountdowns(bool shouldIncludeClosedPages = false) => RootNodes.SelectMany(root => root.GetAllBelow<UITextCountdown>(shouldIncludeInactive: shouldIncludeClosedPages));
+    public static IEnumerable<UITextCountdown> GetCountdowns(bool shouldIncludeClosedPages = false) =>
+        RootNodes.SelectMany(root => root.GetAllBelow<UITextCountdown>(shouldIncludeInactive: shouldIncludeClosedPages));
 
     public static bool IsVisible(Node? node)
     {
@@ -23,7 +26,8 @@ public static class ScreenContentReader
     public static List<Control> GetClickableControls(World world) => [.. RootNodes.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false))
         .Where(control => control is { AcceptsInput: true } and not (Scrollbar or TextInput) && world.CanClick(control.Node))];
 
-    public static string GetText(Node node) => node.GetAllBelow<Label>(shouldIncludeInactive: false).FirstOrDefault(label => label.VisibleText.Trim().Length > 0)?.VisibleText.Trim() ?? "";
+    public static string GetText(Node node) =>
+        node.GetAllBelow<Label>(shouldIncludeInactive: false).FirstOrDefault(label => label.VisibleText.Trim().Length > 0)?.VisibleText.Trim() ?? "";
 
     /// <summary>The path to a node, from its outermost parent: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.</summary>
     public static string GetPath(Node node)

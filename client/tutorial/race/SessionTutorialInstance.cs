@@ -88,7 +88,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
             state.Set(DataType.EngineMode, carStateChange.EngineMode);
             state.Set(DataType.DrivingStyle, carStateChange.DrivingStyle);
             state.Set(DataType.Pause, carStateChange.Pause);
-            if (carStateChange.Path != null || carStateChange.Lap != null) point.CarRouteChange = new() { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
+            if (carStateChange.Path != null || carStateChange.Lap != null)
+                point.CarRouteChange = new() { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
             if (carStateChange.Stop is { } pitStop) point.PitStopDetails = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
             if (carStateChange.Standings is { } standings)
                 point.StandingsWhenReached = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
@@ -145,7 +146,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     /// <summary>Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.</summary>
     private void SwitchCameraTo(int car)
     {
-        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } visualCar } vehicle) return;
+        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager
+            || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } visualCar } vehicle) return;
         if (cameraManager.target != visualCar.Node) cameraManager.SetTarget(vehicle, false);
     }
 

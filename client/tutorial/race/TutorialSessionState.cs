@@ -155,6 +155,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.teamManager.SetPlayerRival();
 
         void UseElectricSeriesDriverName(int driverIndex, int electricDriverIndex) =>
-            (first[driverIndex], last[driverIndex], threeLetterNames[driverIndex]) = (formulaEFirstNames[electricDriverIndex], formulaELastNames[electricDriverIndex], formulaEThreeLetterNames[electricDriverIndex]);
+            (first[driverIndex], last[driverIndex], threeLetterNames[driverIndex]) =
+                (formulaEFirstNames[electricDriverIndex], formulaELastNames[electricDriverIndex], formulaEThreeLetterNames[electricDriverIndex]);
     }
 }

@@ -43,7 +43,8 @@ public sealed class TutorialVehiclePitState
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
         var repairSeconds = isFixingCondition ? conditionTime : 0;
-        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repairSeconds, tyrePitTime = pitDuration, fuelPitTime = 0, repairTimeImpact = repairSeconds, tyreCompound = (short)compoundIndex });
+        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repairSeconds, tyrePitTime = pitDuration,
+            fuelPitTime = 0, repairTimeImpact = repairSeconds, tyreCompound = (short)compoundIndex });
     }
 }
 

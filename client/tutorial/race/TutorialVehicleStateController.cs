@@ -102,7 +102,9 @@ public sealed class TutorialVehicleStateController
     {
         var pathDistance = mSplineController.DistanceFromStart;
         foreach (var point in mSplineController.Spline!.ControlPoints)
-            if (point.Distance > pathDistance && !MathsUtility.Approximately(point.Distance, pathDistance) && point.VehicleStateWhenReached?.Contains(type) == true) return point.VehicleStateWhenReached;
+            if (point.Distance > pathDistance && !MathsUtility.Approximately(point.Distance, pathDistance)
+                && point.VehicleStateWhenReached?.Contains(type) == true)
+                return point.VehicleStateWhenReached;
         return null;
     }
 

@@ -6,7 +6,8 @@ public static class UIScenes
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
     // The order in which the layers are drawn: higher ones are in front.
-    public const int BackgroundLayer = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10, DialogLayer = 20, PayoutLayer = 25, TutorialLayer = 30, FadeLayer = 40, InputBlockerLayer = 50;
+    public const int BackgroundLayer = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10,
+        DialogLayer = 20, PayoutLayer = 25, TutorialLayer = 30, FadeLayer = 40, InputBlockerLayer = 50;
 
     private static readonly Dictionary<string, Type> ScreenClassesByName = FindSubclassesByName(typeof(UIScreen));
 

@@ -13,7 +13,9 @@ public static class RaceHudUtility
     /// <summary>
     /// The race on screen; null if there is none. An online race is already available while its cars are on the grid, before the start.
     /// </summary>
-    public static IReadOnlyRace? Race => DisplayedRaceOverride ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
+    public static IReadOnlyRace? Race => DisplayedRaceOverride
+        ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState)
+            ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
     public static float UnpausedDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.CappedDelta;
@@ -71,7 +73,8 @@ public static class RaceHudUtility
     }
 
     /// <summary>Formats how many laps tyres last, such as "8 - 10 laps".</summary>
-    public static string FormatTyreLaps(float laps) => EstimateMaxTyreLife(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLifeRange(laps));
+    public static string FormatTyreLaps(float laps) =>
+        EstimateMaxTyreLife(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLifeRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
     public static float GetTyreLapsLeft(ICarView car) => car.DriverOrderReceiver!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;

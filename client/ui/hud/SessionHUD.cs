@@ -92,7 +92,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
             // and would otherwise be hidden behind them.
             mButtons.MoveToFront();
         });
-        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill()).Centre(900, 120, 116, -150).GetNode(out lastLapAnimation).Hidden();
+        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill())
+            .Centre(900, 120, 116, -150).GetNode(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
         // Place the button higher than the radio message about the second car's result, so that it doesn't cover the message.
         ui.MainButton(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
@@ -135,8 +136,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         panels.energyAndTraitsPanels = [.. driverWidgets.SelectMany(driverWidget => new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })];
         for (var i = 0; i < driverWidgets.Length; i++) driverWidgets[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.NodesInFrontOfLabels = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCarWidget.Node, .. driverWidgets.Select(driverWidget => driverWidget.Node),
-            .. rivalTeamComparison.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children, .. mWeatherAndCommentaryColumn.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
+        infoHUD.NodesInFrontOfLabels = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCarWidget.Node,
+            .. driverWidgets.Select(driverWidget => driverWidget.Node),
+            .. rivalTeamComparison.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children,
+            .. mWeatherAndCommentaryColumn.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
         chat.ReceivedSmileysOffset = (WidgetsBelowMapY - ButtonsTop, ButtonsWidthBesideChat);
@@ -285,7 +288,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceHudUtility.DisplayedRaceOverride == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
+        RaceHudUtility.DisplayedRaceOverride == null && App.IsActive() && App.instance.sessionCameraManager?.target != null
+            ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>The camera that follows a car; null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
@@ -313,7 +317,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
         if (stoppedCar != mRetiredCarOnScreen) (mRetiredCarOnScreen, mSecondsSinceCarStopped) = (stoppedCar, 0);
-        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > maxSecondsOnStoppedCar) (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
+        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > maxSecondsOnStoppedCar)
+            (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }
 
     // ---- Called by other classes ----

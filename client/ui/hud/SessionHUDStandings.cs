@@ -239,13 +239,15 @@ public class SessionHUDTeamEntry : UIElement
     public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudUtility.Race?.RivalTeamIndex);
+        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) =
+            (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudUtility.Race?.RivalTeamIndex);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
         if (_teamIndex != first.Team) teamLogo.Setup(first);
         _teamIndex = first.Team;
         teamNameLabel.Text = first.TeamName;
-        driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
+        driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position)
+            : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
         _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
         pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudUtility.Mode == GameModes.Exhibition ? RaceHudUtility.Prize(points) : RaceHudUtility.Points(points);
@@ -285,7 +287,8 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void AddTeamOrderRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
+    private static void AddTeamOrderRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
@@ -302,7 +305,9 @@ public class SessionHUDStrategyEntry : UIElement
             driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
             var strategy = _cars[i].DriverOrderReceiver?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy != null) driverStrategy[i].Show(strategy, RaceHudUtility.DisplayedRaceOverride == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+            if (strategy != null)
+                driverStrategy[i].Show(strategy,
+                    RaceHudUtility.DisplayedRaceOverride == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveTemporaryListeners();
         SetTeamOrders(false, false);

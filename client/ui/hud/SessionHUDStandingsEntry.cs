@@ -29,7 +29,8 @@ public sealed class StandingsRowBackground : Graphic
         if (Rival) PaintRivalBackground(canvas, rect);
         if (!HasIcon)
         {
-            using var teamStripe = ShapeUtility.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
+            using var teamStripe = ShapeUtility.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1),
+                (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
             canvas.Fill(teamStripe, IsHighlighted ? Theme.Bone : Team);
         }
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.LineColour.Alpha(IsLastWithPoints ? .4f : .05f));

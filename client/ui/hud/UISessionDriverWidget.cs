@@ -207,7 +207,9 @@ public class UISessionDriverWidget : UIElement
         driverNameLabel.Text = car.LastName;
         driverOverallRatingLabel.Text = car.DriverOrderReceiver is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
-        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
+        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE,
+            pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget })
+            widget.Setup(car);
         activeTraitsIcon.Setup(car);
         eliminatedDataContainer.Setup(car);
         inGarageWidget.Setup(car);
@@ -241,7 +243,8 @@ public class UISessionDriverWidget : UIElement
         foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrowLayout(mIsNarrow);
-        mPitEntryMarkOnLapBar.Rect.PlaceTopLeft(LapProgressBarMargin + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.DriverOrderReceiver?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
+        mPitEntryMarkOnLapBar.Rect.PlaceTopLeft(LapProgressBarMargin
+            + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.DriverOrderReceiver?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
     }
 
     public void OnUpdate()

@@ -16,7 +16,9 @@ public sealed partial class UIBuilder
         var isMain = kind == ButtonKind.Main;
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
-        if (icon.Length > 0) buttonUi.Icon(out _, icon, isMain ? 20 : 18).GetComponent<Icon>(out var leadingIcon).GetComponent<Graphic>(out _).WithTint(buttonGraphic, leadingIcon, colour);
+        if (icon.Length > 0)
+            buttonUi.Icon(out _, icon, isMain ? 20 : 18).GetComponent<Icon>(out var leadingIcon)
+                .GetComponent<Graphic>(out _).WithTint(buttonGraphic, leadingIcon, colour);
         buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre).WithTint(buttonGraphic, label, colour).ShrinkInNarrowRow();
         if (trailingIcon.Length > 0) buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(buttonGraphic, next, colour);
 
@@ -36,7 +38,8 @@ public sealed partial class UIBuilder
         var element = Put("IconButton", out button);
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
         buttonGraphic.Kind = kind;
-        new UIBuilder(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(buttonGraphic, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
+        new UIBuilder(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24)
+            .WithTint(buttonGraphic, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
         return element.Size(size, size);
     }
 

@@ -183,7 +183,8 @@ public sealed class ShopPage(UIBuilder ui) : TabbedPage(ui)
 public sealed class LargePicturePage(UIBuilder ui) : Page(ui)
 {
     /// <summary>The panel with facts at the right, only as high as its content.</summary>
-    public PlacedElement LayoutFactsPanel(Action<UIBuilder> layoutContent) => Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).FitToContent().Right(24, Top, 344, 100).On(Surface.Panel);
+    public PlacedElement LayoutFactsPanel(Action<UIBuilder> layoutContent) =>
+        Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).FitToContent().Right(24, Top, 344, 100).On(Surface.Panel);
 
     /// <summary>A row of cards along the bottom, each 182 by 120.</summary>
     public PlacedElement LayoutCardRow(out ScrollView view, Action<UIBuilder> layoutContent) => Ui.ScrollableRow(out view, layoutContent).AlongBottom(120, 24, 24, 260);
@@ -239,7 +240,8 @@ public sealed class RaceResultPage(UIBuilder ui) : Page(ui)
     public PlacedElement LayoutDrivers(Action<UIBuilder> layoutContent) => Ui.Column(layoutContent, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
     /// <summary>The list of everything that was earned.</summary>
-    public PlacedElement LayoutEarningsList(Action<UIBuilder> layoutContent) => Ui.Column(layoutContent, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
+    public PlacedElement LayoutEarningsList(Action<UIBuilder> layoutContent) =>
+        Ui.Column(layoutContent, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
 
     public PlacedElement LayoutChampionshipProgressPanel(Action<UIBuilder> layoutContent)
     {
@@ -397,7 +399,8 @@ public sealed class RaceHudPage(UIBuilder ui) : Page(ui)
     }
 
     /// <summary>Lays out the controls of the player's cars, which share the width to the right of the standings.</summary>
-    public void LayoutCarControls(Action<UIBuilder> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, hasFullHeightChildren: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
+    public void LayoutCarControls(Action<UIBuilder> layoutContent) =>
+        layoutContent(new(Ui.Row(_ => { }, 8, hasFullHeightChildren: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
 /// <summary>The home page. A 3D scene fills the page, and the buttons round it lead to other pages.</summary>
@@ -414,7 +417,8 @@ public sealed class MenuPage(UIBuilder ui) : Page(ui)
     }
 
     /// <summary>Three more buttons to other pages, below the largest one. Each is 70 high.</summary>
-    public PlacedElement LayoutNavigationButtons(Action<UIBuilder> layoutContent) => Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
+    public PlacedElement LayoutNavigationButtons(Action<UIBuilder> layoutContent) =>
+        Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>The tiles at the lower left, each 120 high.</summary>
     public PlacedElement LayoutTiles(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 16, hasFullHeightChildren: true, name: "Tiles").AlongBottom(120, 24, 24, 392);

@@ -57,7 +57,8 @@ public sealed class SpeakerPortrait : UIElement
     {
         var person = new UIBuilder(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
-        (portrait.Crop, portrait.Look) = (Crop.FullWidthBust, look with { PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour, TertiaryClothesColour = clothesColour });
+        (portrait.Crop, portrait.Look) = (Crop.FullWidthBust,
+            look with { PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour, TertiaryClothesColour = clothesColour });
         return portrait.Node;
     }
 

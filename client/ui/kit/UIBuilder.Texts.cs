@@ -120,7 +120,8 @@ public sealed class FontSizeFitter : Component
         {
             size -= size > 20 ? 4 : 2;
             // Reduces the distance between the lines together with the size of the letters, so that more lines fit into the label.
-            _label.Style = _originalStyle with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size) : _originalStyle.LineHeight };
+            _label.Style = _originalStyle with { Size = size,
+                LineHeight = _label.Wrap ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size) : _originalStyle.LineHeight };
         }
         if (!ShouldHideIfTooLong || !_label.IsTruncated) return;
         // Lay out the label again before checking if the text fits, because in a dialog that has just opened, it has no width
@@ -142,7 +143,8 @@ public static class LabelExtensions
     public static PlacedElement ShrinkToFit(this PlacedElement element, float minFontSize) => element.With<FontSizeFitter>(text => text.MinFontSize = minFontSize);
 
     /// <summary>Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.</summary>
-    public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
+    public static void ShowGain(this Label label, int gain, string unit = "") =>
+        (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
 
     /// <summary>Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.</summary>
     public static void ShowTimeDifference(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
@@ -166,6 +168,8 @@ public static class LabelExtensions
     /// <summary>Shows a text with the values of <paramref name="values"/> filled in.</summary>
     public static void SetLocalisedText(this Label label, string key, StringVariableParser values) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, values);
 
-    public static void SetLocalisedText(this Label label, string key, int number, string insertedText = "") => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, stringValue1 = insertedText });
-    public static void SetLocalisedText(this Label label, string key, int number, int second) => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, intValue2 = second });
+    public static void SetLocalisedText(this Label label, string key, int number, string insertedText = "") =>
+        label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, stringValue1 = insertedText });
+    public static void SetLocalisedText(this Label label, string key, int number, int second) =>
+        label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 }

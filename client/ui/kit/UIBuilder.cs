@@ -226,7 +226,8 @@ public readonly struct PlacedElement(Node node)
     /// element a fixed <paramref name="height"/>, set <paramref name="normalizedBottom"/> and <paramref name="normalizedTop"/> to the same value, which is
     /// then the middle of the element. <paramref name="up"/> moves the element up.
     /// </summary>
-    public PlacedElement Anchor(float normalizedLeft, float normalizedBottom, float normalizedRight, float normalizedTop, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
+    public PlacedElement Anchor(float normalizedLeft, float normalizedBottom, float normalizedRight, float normalizedTop,
+        float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {
         var rect = Node.Rect;
         (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(normalizedLeft, normalizedBottom), new(normalizedRight, normalizedTop), new(.5f, .5f));

@@ -36,7 +36,8 @@ public class WeatherForecastWidget : UIElement
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
             var (from, to) = TyrePerformanceUtility.GetRecommendedTrackWater(tread);
-            canvas.Fill(ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.GetBestTreadColour(from / 100f).Alpha(.7f), 3);
+            canvas.Fill(ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height),
+                WeatherGraph.GetBestTreadColour(from / 100f).Alpha(.7f), 3);
         }
     }
 

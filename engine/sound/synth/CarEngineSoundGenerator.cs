@@ -108,7 +108,8 @@ public sealed class CarEngineSoundGenerator
             _samplesUntilUpdate = 31;
             _smoothedSpeed += (EngineSpeedFraction - _smoothedSpeed) * 0.019f;      // time constant: 35 ms
             _smoothedLoad += (Load - _smoothedLoad) * 0.0165f;   // time constant: 40 ms
-            _lowPassFilter.Set(_sound.MinFilterFrequency * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
+            _lowPassFilter.Set(_sound.MinFilterFrequency
+                * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
         }
 
         var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;

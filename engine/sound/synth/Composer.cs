@@ -198,7 +198,8 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             {
                 var beatInBar = beat % piece.BeatsInBar;
                 var accent = beatInBar == 0 ? 1 : beatInBar == MathF.Floor(beatInBar) ? .9f : .78f;
-                notes.Add(new(VaryTime(start + beat * piece.SecondsPerBeat), length * piece.SecondsPerBeat * .96f, Curve.Number(parts[0]), VaryStrength(accent) * loudnessFactor, instrument));
+                notes.Add(new(VaryTime(start + beat * piece.SecondsPerBeat), length * piece.SecondsPerBeat * .96f,
+                    Curve.Number(parts[0]), VaryStrength(accent) * loudnessFactor, instrument));
             }
             beat += length;
         }

@@ -69,7 +69,8 @@ public sealed class SoundFileRenderer
         // Set the loudness twice, because limiting the peaks makes the sound a little quieter after the first time.
         for (var iteration = 0; iteration < 2; iteration++)
         {
-            LoudnessMeterAndLimiter.Scale(samples, sound.Loudness - (sound.Loop ? LoudnessMeterAndLimiter.GetAverageLoudness(samples) : LoudnessMeterAndLimiter.GetPeakLoudness(samples)));
+            LoudnessMeterAndLimiter.Scale(samples,
+                sound.Loudness - (sound.Loop ? LoudnessMeterAndLimiter.GetAverageLoudness(samples) : LoudnessMeterAndLimiter.GetPeakLoudness(samples)));
             LoudnessMeterAndLimiter.LimitPeaks(samples);
         }
         return samples;

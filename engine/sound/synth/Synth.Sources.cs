@@ -47,7 +47,8 @@ internal sealed partial class Synth
             {
                 var time = n / SampleRate;
                 var frequency = pitch.At(time) * pitchRatio;
-                if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !own) frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency, MathF.Exp(-time / glideSeconds));
+                if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !own)
+                    frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency, MathF.Exp(-time / glideSeconds));
                 if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
                 for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
                 currentIndex = index * MathF.Pow(10, -3 * time / modulationDecaySeconds);

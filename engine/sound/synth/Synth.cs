@@ -150,7 +150,8 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             {
                 time -= MathF.Log(1 - Chance() * 0.9999f) / repetitionRate.At(time);
                 if (time >= seconds) break;
-                yield return CreateRepetition(0, 1, time) with { Gain = start.Gain - gainVariationInDecibels * Chance(), Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1) };
+                yield return CreateRepetition(0, 1, time)
+                    with { Gain = start.Gain - gainVariationInDecibels * Chance(), Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1) };
             }
         }
         else yield return CreateRepetition(0, 1, 0);
@@ -213,13 +214,17 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         bool hasHighPass = layer.Has("hp"), hasBandPass = layer.Has("bp"), hasLowPass = layer.Has("lp");
         if (!hasHighPass && !hasBandPass && !hasLowPass && !layer.Has("dr")) return;
 
-        Curve highPassFrequency = layer.GetCurveOverDuration("hp", 0, seconds), bandPassFrequency = layer.GetCurveOverDuration("bp", 0, seconds), lowPassFrequency = layer.GetCurveOverDuration("lp", 0, seconds);
+        Curve highPassFrequency = layer.GetCurveOverDuration("hp", 0, seconds),
+            bandPassFrequency = layer.GetCurveOverDuration("bp", 0, seconds),
+            lowPassFrequency = layer.GetCurveOverDuration("lp", 0, seconds);
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var distortion = layer.Number("dr", 0);
         var filterFrequencyFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
         var open = .55f + .45f * playedNote.Strength;
-        Span<StateVariableFilter> highPassFilters = stackalloc StateVariableFilter[2], bandPassFilters = stackalloc StateVariableFilter[2], lowPassFilters = stackalloc StateVariableFilter[2];
+        Span<StateVariableFilter> highPassFilters = stackalloc StateVariableFilter[2],
+            bandPassFilters = stackalloc StateVariableFilter[2],
+            lowPassFilters = stackalloc StateVariableFilter[2];
         for (var n = 0; n < sound.Length / 2; n++)
         {
             if (n % SamplesPerUpdate == 0)

@@ -12,7 +12,8 @@ namespace MatchServer;
 internal sealed class LobbyService(MessageRouter router, MatchServer server, MatchServerOptions options) : IMatchmakingService
 {
     private const int MaxWrongCodes = 5, PresetChatLineCount = 6, MinRaceParticipants = 2;
-    private const double CountdownSeconds = 15, MaxEmptyRoomSeconds = 60, MaxReturnFromRaceSeconds = 300, WrongCodePauseSeconds = 60, UpdateIntervalSeconds = 0.1, MaxHostSilenceSeconds = 30;
+    private const double CountdownSeconds = 15, MaxEmptyRoomSeconds = 60, MaxReturnFromRaceSeconds = 300,
+        WrongCodePauseSeconds = 60, UpdateIntervalSeconds = 0.1, MaxHostSilenceSeconds = 30;
 
     private readonly Dictionary<string, Lobby> _lobbiesByCode = [], _lobbiesByPlayer = [];
     private readonly Dictionary<string, (int Count, double Since)> _wrongCodeCounts = [];
@@ -29,7 +30,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     public bool Contains(string player) => _lobbiesByPlayer.ContainsKey(player);
 
     /// <returns>The code of the player's room, and the room as he sees it; null if he is in none.</returns>
-    public (string Code, RSPGroupData Room)? FindRoom(string player) => _lobbiesByPlayer.GetValueOrDefault(player) is { } lobby ? (lobby.Code, CreateGroupData(lobby, player)) : null;
+    public (string Code, RSPGroupData Room)? FindRoom(string player) =>
+        _lobbiesByPlayer.GetValueOrDefault(player) is { } lobby ? (lobby.Code, CreateGroupData(lobby, player)) : null;
 
     /// <summary>Does nothing, because a player who loses his connection stays in his room. After a while, he is shown as disconnected.</summary>
     public void OnSessionEnded(PlayerSession session) { }
@@ -285,7 +287,9 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         var player = session.PlayerId;
         if (FindOwnLobby(session, ping.groupID) is not { } lobby)
         {
-            if (_lobbiesByCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left && (left.BannedPlayers.Contains(player) || left.KickedPlayers.Contains(player))) SendRemovalMessage(left, session);
+            if (_lobbiesByCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left
+                && (left.BannedPlayers.Contains(player) || left.KickedPlayers.Contains(player)))
+                SendRemovalMessage(left, session);
             // Asks the player to log in again, because his game then notices that he is no longer in this room.
             else session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
             return;
@@ -323,7 +327,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         })],
         state = lobby.State == GroupState.Race && !IsRacing(player)
             || lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.RaceParticipants, member => member.Player == player) ? GroupState.Lobby : lobby.State,
-        raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = ToMilliseconds(server.Now), startRaceTimeUTCMS = lobby.Start < 0 ? -1 : ToMilliseconds(lobby.Start),
+        raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = ToMilliseconds(server.Now),
+        startRaceTimeUTCMS = lobby.Start < 0 ? -1 : ToMilliseconds(lobby.Start),
     };
 
     // ---- The race ----
@@ -392,13 +397,15 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 CancelRaceStart(lobby);
                 break;
         }
-        if (lobby.State is GroupState.Lobby && now - lobby.LastActivityTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
+        if (lobby.State is GroupState.Lobby
+            && now - lobby.LastActivityTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
         {
             Close(lobby);
             return;
         }
         // A host who has lost his connection must not hold up the others, so the next connected member takes over.
-        if (lobby.State == GroupState.Lobby && now - lobby.Members[0].LastPingTime > MaxHostSilenceSeconds && GetMemberStatus(lobby.Members[0]) == GroupSlotStatus.PlayerDisconnected
+        if (lobby.State == GroupState.Lobby && now - lobby.Members[0].LastPingTime > MaxHostSilenceSeconds
+            && GetMemberStatus(lobby.Members[0]) == GroupSlotStatus.PlayerDisconnected
             && lobby.Members.FindIndex(member => GetMemberStatus(member) == GroupSlotStatus.Player) is > 0 and var next)
         {
             var host = lobby.Members[next];

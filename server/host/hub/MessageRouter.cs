@@ -86,14 +86,17 @@ public sealed class MessageRouter
         HasActiveRaces = _matchesByPlayer.Values.Any(match => !match.IsResultNoLongerNeeded);
         if (now - _lastBackendReportTime < BackendReportIntervalSeconds) return;
         SendServerStatusToBackend();
-        foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbyService.Contains(session.PlayerId)).ToArray()) Remove(session);
+        foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds
+            && FindMatch(session.PlayerId) == null && !_lobbyService.Contains(session.PlayerId)).ToArray())
+            Remove(session);
         foreach (var (player, match) in _matchesByPlayer.Where(entry => entry.Value.IsClosed).ToArray()) _matchesByPlayer.Remove(player);
     }
 
     internal void SendServerStatusToBackend()
     {
         (_lastBackendReportTime, MatchCount) = (_server.Now, Matches.Count);
-        var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
+        var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate,
+            _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
         _server.RunInBackground(() => _options.Backend.Report(report), (assignedRoomCodeSuffix, failure) =>
         {
             if (assignedRoomCodeSuffix != null) _lobbyService.RoomCodeSuffix = assignedRoomCodeSuffix;

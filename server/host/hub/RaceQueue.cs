@@ -41,7 +41,8 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
     private readonly Dictionary<MatchCriteria, Group> _groupsByCriteria = [];
     private readonly HashSet<string> _joiningPlayers = [], _playersInRacesBeingSetUp = [];
 
-    public bool Contains(string player) => _playersInRacesBeingSetUp.Contains(player) || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
+    public bool Contains(string player) =>
+        _playersInRacesBeingSetUp.Contains(player) || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
 
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
@@ -51,7 +52,8 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
                 // Sends the details of the player's match on each ping, until his game joins the match.
-                if (router.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.RaceSettingsMessage));
+                if (router.FindMatch(session.PlayerId) is { IsOver: false } match)
+                    session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.RaceSettingsMessage));
                 else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId)) SendReply(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
             default: return false;

@@ -43,8 +43,10 @@ public sealed class AnalyticsMetric
     public static AnalyticsPlayerType GetPlayerType(Player inPlayer) => inPlayer.isPlayerControlled ? AnalyticsPlayerType.Player : AnalyticsPlayerType.Bot;
 
     public AnalyticsCounter GetCounter(RacingVehicle inCar) => GetCounter((short)inCar.id, GetPlayerType(inCar.player));
-    public AnalyticsCounter GetCounter(short inID, AnalyticsPlayerType inType) => mCounters.TryGetValue(inID, out var existingCounter) ? existingCounter : mCounters[inID] = new(inID, inType);
-    public AnalyticsReport GetReport(short inID, AnalyticsPlayerType inType) => mReports.TryGetValue(inID, out var existingReport) ? existingReport : mReports[inID] = new(inID, inType);
+    public AnalyticsCounter GetCounter(short inID, AnalyticsPlayerType inType) =>
+        mCounters.TryGetValue(inID, out var existingCounter) ? existingCounter : mCounters[inID] = new(inID, inType);
+    public AnalyticsReport GetReport(short inID, AnalyticsPlayerType inType) =>
+        mReports.TryGetValue(inID, out var existingReport) ? existingReport : mReports[inID] = new(inID, inType);
 
     public AnalyticsReport AddEvent(short inID, AnalyticsPlayerType inType)
     {
@@ -68,7 +70,9 @@ public abstract class AnalyticsEntry(short inID, AnalyticsPlayerType inType)
     protected void Add(AnalyticsResult result, MetricName name, object?[] data, string value) => result.result.Add(new()
     {
         name = $"{name}", vehicleID = inID, playerType = $"{inType}", dataValue = value,
-        data1 = ConvertObjectToString(data.ElementAtOrDefault(0)), data2 = ConvertObjectToString(data.ElementAtOrDefault(1)), data3 = ConvertObjectToString(data.ElementAtOrDefault(2)),
+        data1 = ConvertObjectToString(data.ElementAtOrDefault(0)),
+        data2 = ConvertObjectToString(data.ElementAtOrDefault(1)),
+        data3 = ConvertObjectToString(data.ElementAtOrDefault(2)),
     });
 
     /// <exception cref="ArgumentException">The value can't be written as plain text.</exception>

@@ -30,10 +30,12 @@ public static class DriverOrderExecutor
                 break;
             case MSG_ORDER_SetERSMode { ERSMode: var mode } when Enum.IsDefined((ERSController.Mode)mode): car.ERSController.SetERSMode((ERSController.Mode)mode); break;
             // Players can only ask for a boost. The race decides when it starts and ends.
-            case MSG_ORDER_SetAttackMode { attackMode: (short)AttackModeController.Mode.ArmOnNextAttackZone } when car.attackModeController.mode == AttackModeController.Mode.Disabled:
+            case MSG_ORDER_SetAttackMode { attackMode: (short)AttackModeController.Mode.ArmOnNextAttackZone }
+                when car.attackModeController.mode == AttackModeController.Mode.Disabled:
                 car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
                 break;
-            case MSG_ORDER_SetFanBoost { fanBoostMode: (short)FanBoostController.Mode.Activating or (short)FanBoostController.Mode.Active } when car.fanBoostController.mode == FanBoostController.Mode.Available:
+            case MSG_ORDER_SetFanBoost { fanBoostMode: (short)FanBoostController.Mode.Activating or (short)FanBoostController.Mode.Active }
+                when car.fanBoostController.mode == FanBoostController.Mode.Available:
                 car.fanBoostController.SetMode(FanBoostController.Mode.Activating);
                 break;
         }

@@ -120,7 +120,8 @@ public sealed class Match
     private Match(MatchServer server, MessageRouter router, MatchServerOptions options, MatchSetup matchSetup)
     {
         (_server, _router, _options, _matchSetup, _openedTime) = (server, router, options, matchSetup, server.Now);
-        _participants = [.. matchSetup.Teams.Where(team => !team.isBot).Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
+        _participants = [.. matchSetup.Teams.Where(team => !team.isBot)
+            .Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
         RaceSettingsMessage = new()
         {
             name = (short)matchSetup.Circuit, layout = (short)matchSetup.Layout, weatherCurve = (short)matchSetup.WeatherCurve, raceLength = (short)matchSetup.Length,
@@ -225,7 +226,8 @@ public sealed class Match
         var hasResult = IsRaceFinished;
         _stage = Stage.Closed;
         if (!hasResult)
-            _server.RunWithRetry($"The end of match {_matchSetup.Id}", () => _options.Backend.Cancel(_matchSetup), () => SendToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
+            _server.RunWithRetry($"The end of match {_matchSetup.Id}", () => _options.Backend.Cancel(_matchSetup),
+                () => SendToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
         _server.RemoveMatch(this);
     }
 
@@ -265,7 +267,8 @@ public sealed class Match
     {
         var loadedOrLeftCount = _participants.Count(participant => participant.HasLoaded || participant.HasLeft);
         if (2 * loadedOrLeftCount >= _participants.Length && double.IsNaN(_timeWhenHalfOfPlayersHadLoaded)) _timeWhenHalfOfPlayersHadLoaded = now;
-        return loadedOrLeftCount == _participants.Length || now - _openedTime > StageDurations.Loading || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
+        return loadedOrLeftCount == _participants.Length || now - _openedTime > StageDurations.Loading
+            || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
     }
 
     private void SetMatchTimetable(double start, double setupEndTime)
@@ -298,7 +301,8 @@ public sealed class Match
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_matchSetup.Teams, team => Array.Find(_participants, participant => participant.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        var tread = WrongTreadTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
+        var tread = WrongTreadTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(),
+            Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_matchSetup, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Log($"Match {_matchSetup.Id} got no starting grid from the backend: {failure}");
@@ -328,7 +332,8 @@ public sealed class Match
         var isPlayerAway = participant.HasLeft || now - participant.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
         if (participant.IsDisconnected == isPlayerAway) return;
         participant.IsDisconnected = isPlayerAway;
-        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(participant.Team, isPlayerAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(participant.Team,
+            isPlayerAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
             NetworkMessage.FromBody(participant.Player)));
     }
 
@@ -422,11 +427,14 @@ public sealed class Match
         // because a player who has missed them would be late for the grid.
         if (_isRaceStartEarlierThanPlanned) SendMatchTimetable(participant, to);
         if (_teamsSetupMessage == null) return;
-        (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
+        (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) =
+            (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
         {
-            PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults, (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _startingGrid! }),
-            PingSetupStage.FrequentData => (MessageType.MATCH_response_Setup_FrequentData, new MSG_Response_Setup_FrequentData { frequentUpdateData = _teamsSetupMessage.frequentUpdateData }),
+            PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults,
+                (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _startingGrid! }),
+            PingSetupStage.FrequentData => (MessageType.MATCH_response_Setup_FrequentData,
+                new MSG_Response_Setup_FrequentData { frequentUpdateData = _teamsSetupMessage.frequentUpdateData }),
             _ => (MessageType.MATCH_response_Setup_RegularData, new MSG_Response_Setup_RegularData { regularUpdateData = _teamsSetupMessage.regularUpdateData }),
         };
         to.Send(type, AddTimestamp(Serializer.Serialize(body)));
@@ -508,7 +516,8 @@ public sealed class Match
     {
         if (FindParticipant(order.playerID) is not { } participant) return;
         participant.HasLeft = true;
-        _server.RunWithRetry($"The retirement of player {participant.Player}", () => _options.Backend.RemovePlayer(_matchSetup, participant.Player), () => _router.Free(this, participant.Player));
+        _server.RunWithRetry($"The retirement of player {participant.Player}", () => _options.Backend.RemovePlayer(_matchSetup, participant.Player),
+            () => _router.Free(this, participant.Player));
         participant.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 

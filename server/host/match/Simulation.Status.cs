@@ -60,7 +60,9 @@ public sealed partial class Simulation
     private static void List<T>(string title, IEnumerable<T> items)
     {
         Debug.Log(title);
-        foreach (var item in items) Debug.Log(IsSimpleType(typeof(T)) ? Text(item) : string.Join(" - ", FormatPropertiesAndFields(item!).Select(value => $"{value.Name} {value.Value}")));
+        foreach (var item in items)
+            Debug.Log(IsSimpleType(typeof(T)) ? Text(item)
+                : string.Join(" - ", FormatPropertiesAndFields(item!).Select(value => $"{value.Name} {value.Value}")));
     }
 
     /// <summary>All public properties and fields of an object that fit on one line.</summary>

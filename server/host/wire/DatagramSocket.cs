@@ -27,7 +27,10 @@ public sealed class DatagramSocket : IDisposable
     {
         // A public server can be reached over IPv4 and IPv6, because some homes have an address of their own only in IPv6.
         var isDualStack = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
-        _socket = new(isDualStack ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        _socket = new(isDualStack ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp)
+        {
+            ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize
+        };
         if (isDualStack)
         {
             _socket.DualMode = true;

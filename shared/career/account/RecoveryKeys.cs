@@ -21,7 +21,8 @@ public static class RecoveryKeys
     public static string? Read(string? typedKey)
     {
         if (typedKey is not { Length: <= 100 }) return null;
-        var characters = string.Concat(typedKey.ToUpperInvariant().Where(char.IsAsciiLetterOrDigit).Select(character => character switch { 'O' => '0', 'I' or 'L' => '1', _ => character }));
+        var characters = string.Concat(typedKey.ToUpperInvariant().Where(char.IsAsciiLetterOrDigit)
+            .Select(character => character switch { 'O' => '0', 'I' or 'L' => '1', _ => character }));
         return characters.Length == Length && characters.All(KeyCharacters.Contains) ? AddHyphens(characters) : null;
     }
 

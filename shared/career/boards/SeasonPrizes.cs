@@ -2,7 +2,8 @@ namespace Career;
 
 /// <summary>The prizes for a player's places on the weekly leaderboards. Both the displayed and the paid prizes are calculated here.</summary>
 /// <param name="CosmeticRewardEntries">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
-public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticRewardEntries)
+public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global,
+    LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticRewardEntries)
 {
     public int Money => MoneyRewardEntries.Sum(static entry => entry.money);
     public int Tokens => MoneyRewardEntries.Sum(static entry => entry.paddockTokens);
@@ -15,9 +16,11 @@ public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRew
         // Convert the global position to a place that starts at 0. The position among friends already starts at 0.
         var (globalPlaceIndex, friendsPlaceIndex) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
         var globalPercentage = LeaderboardPrizeBrackets.Percentage(globalPlaceIndex, results.GlobalPlayerCount);
-        var (globalPrize, prizesForGlobalPercentile) = (Prize("GlobalPos", globalPlaceIndex), (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd));
+        var (globalPrize, prizesForGlobalPercentile) = (Prize("GlobalPos", globalPlaceIndex),
+            (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd));
         return new(Prize(results.PlayerLeagueTier, LeaderboardPrizeBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
-            friendsPlaceIndex < 0 ? null : Prize("Friends", friendsPlaceIndex), [.. globalPrize == null ? prizesForGlobalPercentile : prizesForGlobalPercentile.Prepend(globalPrize)]);
+            friendsPlaceIndex < 0 ? null : Prize("Friends", friendsPlaceIndex),
+            [.. globalPrize == null ? prizesForGlobalPercentile : prizesForGlobalPercentile.Prepend(globalPrize)]);
 
         LeaderboardRewardEntry? Prize(string table, int place) => tables.GetValueOrDefault(table)?.Find(entry => entry.CheckPositionInRange(place));
     }

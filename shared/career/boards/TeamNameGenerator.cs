@@ -35,7 +35,8 @@ public static class TeamNameGenerator
 
     /// <summary>The possible names of a player's team until he chooses one.</summary>
     public static IEnumerable<string> GetDefaultTeamNames(string player) =>
-        Enumerable.Range((int)(Dice.Hash(player) % 1000), NameCandidatesPerPlayer).Select(static number => Name("founded", number)).Where(static name => name.Length <= MaxNameLength);
+        Enumerable.Range((int)(Dice.Hash(player) % 1000), NameCandidatesPerPlayer)
+            .Select(static number => Name("founded", number)).Where(static name => name.Length <= MaxNameLength);
 
     /// <summary>Whether the team still has one of its generated names. If so, the player can rename it once for free.</summary>
     public static bool IsDefaultTeamName(string name, string player) => GetDefaultTeamNames(player).Contains(name);

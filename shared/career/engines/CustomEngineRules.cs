@@ -32,7 +32,8 @@ public static class CustomEngineRules
     }
 
     /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
-    public static bool CanFinishBeforeNextTournament(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
+    public static bool CanFinishBeforeNextTournament(CustomEngineBonus step, DateTime now) =>
+        now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
 
     /// <summary>Whether the player can still complete a research step: before the next tournament, or at once with a token.</summary>
     public static bool CanCompleteResearchStep(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || CanFinishBeforeNextTournament(step, now);

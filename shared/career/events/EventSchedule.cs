@@ -44,7 +44,8 @@ public static class EventSchedule
         var week = DayAndWeekCalculator.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
         // Mark the copied event as not repeating, otherwise the same event would be held again next week.
-        (eventData.repeatable, eventData.startDateUTCMS) = (false, DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
+        (eventData.repeatable, eventData.startDateUTCMS) =
+            (false, DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
         return new() { data = eventData };
     }
 
@@ -66,8 +67,10 @@ public static class EventSchedule
     /// <param name="entryDeadlineSecondsBeforeRace">How many seconds before the start of a race players can no longer enter it.</param>
     /// <param name="maxRaceSeconds">The longest possible duration of a race. A race has
     /// to end before the daily tick, because prizes are paid after the tick.</param>
-    public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts, int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) => eventData.state == EventData.State.Running
-        && DayAndWeekCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace), Math.Max(1, secondsBetweenRaceStarts)).Start <= DayAndWeekCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
+    public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts, int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) =>
+        eventData.state == EventData.State.Running
+            && DayAndWeekCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace), Math.Max(1, secondsBetweenRaceStarts)).Start
+                <= DayAndWeekCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
 
     /// <summary>Whether the event is still running tomorrow.</summary>
     public static bool IsRunningTomorrow(EventData eventData, DateTime now) => eventData.state == EventData.State.Running

@@ -48,7 +48,9 @@ public sealed class NewsQueueNotification { public string Text = ""; public int 
 /// <summary>The topics of the news that the backend generates. The game has a title and a text for each topic.</summary>
 public enum NewsTopic
 {
-    StrategyBannedByVote = 1, StrategyBanVote, StrategiesBannedByTopTierPlayers, WeeklyPrizeMoneyWinner, TournamentAnnounced, TournamentBegins, TournamentEnds, TournamentShopItems, SeasonPassBegins, SeasonPassEnds, NewTopTierCalendars, Version, SeasonPassRewardsPaid, EventBegins, EventEnds,
+    StrategyBannedByVote = 1, StrategyBanVote, StrategiesBannedByTopTierPlayers, WeeklyPrizeMoneyWinner,
+    TournamentAnnounced, TournamentBegins, TournamentEnds, TournamentShopItems, SeasonPassBegins, SeasonPassEnds,
+    NewTopTierCalendars, Version, SeasonPassRewardsPaid, EventBegins, EventEnds,
 }
 
 public static class NewsTexts

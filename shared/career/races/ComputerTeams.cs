@@ -28,7 +28,8 @@ public sealed class ComputerTeams(GameContent content)
     public const string TournamentTeamGroupID = "masters";
     private const char TournamentTeamNumberPrefix = '@';
 
-    public static string CreateTournamentTeamID(int championship, int computerTeamIndex, int tournamentTeamNumber) => $"{Id(championship, computerTeamIndex)}{TournamentTeamNumberPrefix}{tournamentTeamNumber}";
+    public static string CreateTournamentTeamID(int championship, int computerTeamIndex, int tournamentTeamNumber) =>
+        $"{Id(championship, computerTeamIndex)}{TournamentTeamNumberPrefix}{tournamentTeamNumber}";
 
     /// <returns>The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.</returns>
     public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex
@@ -119,15 +120,18 @@ public sealed class ComputerTeams(GameContent content)
     public int Livery(SeriesData series, ChampionshipData championship, int computerTeamIndex, EventChampionshipData? eventData = null)
     {
         var allLiveries = content.Vehicles.liveryData;
-        var availableLiveries = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery) && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
+        var availableLiveries = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery)
+            && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
         // If the series has no livery for the cars of the event, use the liveries of all series.
-        if (eventData != null && !availableLiveries.Exists(livery => IsCarAllowed(eventData.carType, livery))) availableLiveries = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
+        if (eventData != null && !availableLiveries.Exists(livery => IsCarAllowed(eventData.carType, livery)))
+            availableLiveries = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
         if (availableLiveries.Count == 0) return LiveryPropertiesEntry.DefaultLiveryID;
         var liveriesByCarModel = availableLiveries.ToLookup(livery => livery.VehicleID).ToArray();
         LiveryPropertiesEntry[] liveriesOfCarModel = [.. liveriesByCarModel[computerTeamIndex % liveriesByCarModel.Length]];
         return liveriesOfCarModel[computerTeamIndex % liveriesOfCarModel.Length].ID;
 
-        bool IsCarAllowed(string type, LiveryPropertiesEntry livery) => content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID) != false;
+        bool IsCarAllowed(string type, LiveryPropertiesEntry livery) =>
+            content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID) != false;
     }
 
     /// <summary>Replaces a team's drivers. The new ones get the skills of the old ones.</summary>
@@ -151,7 +155,8 @@ public sealed class ComputerTeams(GameContent content)
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
             // The upgraded traits are the good ones that are active and the bad ones that aren't,
             // because an upgrade switches a good trait on and a bad trait off.
-            EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsNegativeTrait(trait.Item)).Select(trait => trait.Index)],
+            EngineTraitSlots = [.. car.Engine.Traits.Index()
+                .Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsNegativeTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
     };
@@ -170,6 +175,7 @@ public sealed class ComputerTeams(GameContent content)
         drivers = [.. drivers.OrderBy(card => Unlocks.IsItemUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
         // If a driver races for a player, another one takes his seat. All other drivers stay in their teams.
         var substitutes = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !unavailableDriverIDs.Contains(card.ID)));
-        return [.. drivers.Take(2 * Count).Select(card => unavailableDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
+        return [.. drivers.Take(2 * Count).Select(card => unavailableDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card)
+            .OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
     }
 }

@@ -13,7 +13,9 @@ public static class SeasonPassRules
     public static (int Reached, int Progress, int Need) GetLevelProgress(SeasonPassDataEntry seasonPass, int raceCount)
     {
         var reachedLevelCount = seasonPass.levelupTotalValues.TakeWhile(total => total <= raceCount).Count();
-        if (reachedLevelCount < seasonPass.levelupValues.Length) return (reachedLevelCount, raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)), seasonPass.levelupValues[reachedLevelCount]);
+        if (reachedLevelCount < seasonPass.levelupValues.Length)
+            return (reachedLevelCount, raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)),
+                seasonPass.levelupValues[reachedLevelCount]);
         var racesNeededForLastLevel = seasonPass.levelupValues.LastOrDefault();
         return (reachedLevelCount, racesNeededForLastLevel, racesNeededForLastLevel);
     }

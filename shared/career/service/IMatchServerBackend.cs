@@ -57,7 +57,8 @@ public sealed class MatchSetup
     /// <param name="laps">The number of laps; null to derive it from the race length.</param>
     public MSG_Wrapper_SetupDesignDataConfig CreateSimulationConfig(int? laps = null)
     {
-        var config = RaceBalancingValues.CreateSimulationConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
+        var config = RaceBalancingValues.CreateSimulationConfig(
+            new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
         (config.rulesetJSON, config.matchOptions) = (Json.Write(Rules), LobbyOptions);
         if (SimulationBalancingFileName.Length > 0) config.simulationDesignData.eventDesignData = RaceBalancingValues.GetBalancingFile($"{SimulationBalancingFileName}.xml");
         return config;

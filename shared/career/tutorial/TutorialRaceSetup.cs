@@ -27,7 +27,10 @@ public static class TutorialRaceSetup
 
     public static TeamRaceStats GetOpponentTeamPerformance(GameContent content, TutorialSimTeamData data)
     {
-        var cars = Enumerable.Range(0, 2).Select(i => new RaceCar { Driver = content.Driver(data.team.Drivers[i].ItemId)!, Engine = content.Engine(data.team.Engines[i].ItemId)! }).ToArray();
+        var cars = Enumerable.Range(0, 2).Select(i => new RaceCar
+        {
+            Driver = content.Driver(data.team.Drivers[i].ItemId)!, Engine = content.Engine(data.team.Engines[i].ItemId)!
+        }).ToArray();
         return CreateStats(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf], [data.car1Rel, data.car2Rel], data.pitTime);
     }
 
@@ -66,6 +69,9 @@ public static class TutorialRaceSetup
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })
             .Select(car => (car.Id, car.Car, Power: GetQualifyingPower(car.Stats, car.Car) + getTyrePowerByTeamAndCar(car.Id, car.Car)))
             .OrderByDescending(car => car.Power)
-            .Select((car, place) => new PlayfabQualifyingPlayerResult { playfabID = car.Id, carID = (short)(car.Car + 1), QPower = (short)car.Power, gridPos = (short)(place + 1) }),
+            .Select((car, place) => new PlayfabQualifyingPlayerResult
+            {
+                playfabID = car.Id, carID = (short)(car.Car + 1), QPower = (short)car.Power, gridPos = (short)(place + 1)
+            }),
     ];
 }

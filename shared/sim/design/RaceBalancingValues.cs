@@ -95,7 +95,8 @@ public static partial class RaceBalancingValues
             var layout = int.Parse(nameMatch.Groups[2].Value);
             return nameMatch.Groups[3].Value == "" ? WriteLayoutBalancingXml(circuit, layout) : WriteTyreLifeXml(circuit, layout, null);
         }
-        return name == RaceTraitsFile ? CombineWithComputerTeamTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(GetPath(name));
+        return name == RaceTraitsFile ? CombineWithComputerTeamTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile)))
+            : File.ReadAllBytes(GetPath(name));
     });
 
     public static RaceRules.RuleType[] GetRules(string ruleSetName) => Array.ConvertAll(

@@ -163,7 +163,8 @@ public class PerformanceDirector
         float inSecondsLostPerLap, float inSpeedReductionShare, float inBaseLapTime, ref float slowdownFactor, ref float estimatedLapTime, out float outLapTimeError)
     {
         var previousSlowdownFactor = slowdownFactor;
-        slowdownFactor = estimatedLapTime != inBaseLapTime ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1 : inSecondsLostPerLap > 0 ? 2 : -2;
+        slowdownFactor = estimatedLapTime != inBaseLapTime ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1
+            : inSecondsLostPerLap > 0 ? 2 : -2;
         estimatedLapTime = EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, inSpeedReductionShare, slowdownFactor);
         outLapTimeError = inBaseLapTime + inSecondsLostPerLap - estimatedLapTime;
         return slowdownFactor != previousSlowdownFactor;

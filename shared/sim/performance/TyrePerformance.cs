@@ -83,9 +83,11 @@ public class TyrePerformance : PerformanceImpact
         var water = SimMathf.Clamp01(inSurfaceWater);
         if (water >= minWaterForFullGrip && water <= maxWaterForFullGrip) return 1;
         if (water >= minWaterForAnyGrip && water <= minWaterForFullGrip)
-            return SimMathf.ApproximatelyZero(minWaterForFullGrip - minWaterForAnyGrip) ? 0 : SimMathf.Clamp01((water - minWaterForAnyGrip) / (minWaterForFullGrip - minWaterForAnyGrip));
+            return SimMathf.ApproximatelyZero(minWaterForFullGrip - minWaterForAnyGrip) ? 0
+                : SimMathf.Clamp01((water - minWaterForAnyGrip) / (minWaterForFullGrip - minWaterForAnyGrip));
         if (water >= maxWaterForFullGrip && water <= maxWaterForAnyGrip)
-            return SimMathf.ApproximatelyZero(maxWaterForAnyGrip - maxWaterForFullGrip) ? 0 : SimMathf.Clamp01(1 - (water - maxWaterForFullGrip) / (maxWaterForAnyGrip - maxWaterForFullGrip));
+            return SimMathf.ApproximatelyZero(maxWaterForAnyGrip - maxWaterForFullGrip) ? 0
+                : SimMathf.Clamp01(1 - (water - maxWaterForFullGrip) / (maxWaterForAnyGrip - maxWaterForFullGrip));
         return 0;
     }
 

@@ -63,7 +63,8 @@ public static class PitStopTimeCost
         var pitLaneTimeAndEndSpeed = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
         // Calculates the rest of the lap, after the pit exit, separately. Otherwise, the car would already brake in
         // the exit for the first corner on the track. In a race, it only does so once it is back on the track.
-        var secondsToNextPitEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneTimeAndEndSpeed.Speed).Seconds;
+        var secondsToNextPitEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car),
+            car, pitLaneTimeAndEndSpeed.Speed).Seconds;
         var stopAndRestartSeconds = PitBoxBrakingLossSeconds + limit / (2 * car.acceleration);
         return (limit, Math.Max(0, pitLaneTimeAndEndSpeed.Seconds + stopAndRestartSeconds + secondsToNextPitEntry - lapSecondsWithoutPitStop), stopAndRestartSeconds);
     }
@@ -104,7 +105,8 @@ public static class PitStopTimeCost
         var speeds = new float[stretches.Count + 1];
         speeds[0] = speed;
         for (var i = 0; i < stretches.Count; i++)
-            speeds[i + 1] = Math.Min(Math.Min(stretches[i].SpeedLimit, stretches[Math.Min(i + 1, stretches.Count - 1)].SpeedLimit), GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
+            speeds[i + 1] = Math.Min(Math.Min(stretches[i].SpeedLimit, stretches[Math.Min(i + 1, stretches.Count - 1)].SpeedLimit),
+                GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
         for (var i = stretches.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
 
         // The loop above may have lowered the speed at the start. Restore the real one: a car that arrives too fast needs time to brake.

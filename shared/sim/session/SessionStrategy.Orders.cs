@@ -44,7 +44,8 @@ public partial class SessionStrategy
     /// </summary>
     public bool CanStillMakePitStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
-    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.maxLapProgressForPitCall;
+    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine
+        && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.maxLapProgressForPitCall;
 
     public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinTrackGatesLeftToCancelPit;
 
@@ -93,7 +94,8 @@ public partial class SessionStrategy
     }
 
     /// <summary>Stores the player's orders, so that they can be restored when he returns. Until then, the computer controls his car.</summary>
-    public void OnPlayerDisconnected() => mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
+    public void OnPlayerDisconnected() =>
+        mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
     /// <summary>
     /// Call when the player's game reloads the race. All orders that it

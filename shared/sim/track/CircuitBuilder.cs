@@ -106,7 +106,8 @@ public static class CircuitBuilder
 
     private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float distanceFromStartLine)
     {
-        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20, exitPathLengthBehindCar = 16, firstCarOffsetFromTrack = 28.3f, secondCarOffsetFromTrack = 31.8f;
+        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20,
+            exitPathLengthBehindCar = 16, firstCarOffsetFromTrack = 28.3f, secondCarOffsetFromTrack = 31.8f;
 
         float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.RoadMiddleToLaneMetres, boxOffset = sideSign * PitLane.RoadMiddleToPitBoxMetres;
         float[] places = [sideSign * firstCarOffsetFromTrack, sideSign * secondCarOffsetFromTrack];
@@ -117,7 +118,8 @@ public static class CircuitBuilder
             c = Line(shape, distanceFromStartLine, distanceFromStartLine + pitBoxEntryAndExitLength, boxOffset, laneOffset),
             d = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - garageEntryAndExitLength, distanceFromStartLine, laneOffset, place, straightBeforeDoor)),
             // Cars park at the third gate of this path, so it begins a little behind them.
-            e = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - exitPathLengthBehindCar, distanceFromStartLine + garageEntryAndExitLength, place, laneOffset, exitPathLengthBehindCar)),
+            e = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - exitPathLengthBehindCar,
+                distanceFromStartLine + garageEntryAndExitLength, place, laneOffset, exitPathLengthBehindCar)),
         };
     }
 

@@ -66,7 +66,8 @@ public partial class PathController
     internal uint FindMaskOfCarsToStayBehind(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var closeCarsAheadMask = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask) & FindMaskOfCarsCloserThan(maxDistance);
+        var closeCarsAheadMask = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask)
+            & FindMaskOfCarsCloserThan(maxDistance);
         // Goes through the cars in the order of their IDs, and stops at the first nearby car that is to be ignored, for
         // example because it has broken down. So cars with a higher ID are left out, too, even if they are in the way.
         var nearbyIgnoredCarsMask = mNearbyCarsOnTrackMask & mCarTrackPositions.ignoredCarsMask;

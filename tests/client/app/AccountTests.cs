@@ -113,7 +113,8 @@ public sealed class AccountTests : IDisposable
         using var game = new StartedGame(_testFolder).WaitForHomeScreen();
         var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_testFolder, "export.json")).FullName, false);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
-        RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
+        RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
+            && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
         Assert.False(isExported);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => isExported = true);
         RunUntil(game, () => isExported);

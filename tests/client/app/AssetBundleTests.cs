@@ -38,7 +38,8 @@ public sealed class AssetBundleTests : IDisposable
         bundleFolder = Pack(contentFolder);
         Play(bundleFolder, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
 
-        string[] GetDownloadedBundles() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+        string[] GetDownloadedBundles() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles"))
+            .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
         void Play(string? serverBundleFolder, Action check)
         {
@@ -150,7 +151,9 @@ public sealed class AssetBundleTests : IDisposable
 
     private string Pack(string contentFolder)
     {
-        var (bundleTool, bundleFolder) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_testFolder, "packed"));
+        var (bundleTool, bundleFolder) =
+            (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(),
+            Path.Combine(_testFolder, "packed"));
         using var run = Process.Start("dotnet", [bundleTool, "pack", contentFolder, bundleFolder]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);

@@ -194,7 +194,8 @@ public sealed class GameStartTests : IDisposable
         game.World.RunFrames(2);
         FaultyBackend.Break();
         game.MinimiseForMinutes(10);
-        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.ScreenName);
+        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }]
+            && game.World.CanClick(again.Node), 3000), StartedGame.ScreenName);
     }
 
     [Fact]
@@ -230,7 +231,8 @@ public sealed class GameStartTests : IDisposable
         Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
         game.World.RunFrames(30);
-        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has("UserVersionData")));
+        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => account.Player.Has("UserVersionData")));
     }
 
     [Fact]
@@ -347,7 +349,8 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_reward_for_an_update_is_in_the_players_balance_at_once()
     {
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) ((Backend.EmbeddedBackend)Services.Current.Backend!)
+            .Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
             account.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
             account.Player.Set("$newestVersion", "2023.9.0");
@@ -412,7 +415,8 @@ public sealed class GameStartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
-        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+            .FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (finances, isBought) = (Game.instance.financeManager, false);
         var tokens = finances.tokens;
         Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(PurchaseItemRequest));
@@ -444,7 +448,8 @@ public sealed class GameStartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
-        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+            .FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 3);
         Game.instance.storeManager.PurchaseItem(moneyPack!, _ => Assert.Fail("The player has left."));
@@ -523,7 +528,8 @@ public sealed class GameStartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         var requestCount = 0;
-        FaultyBackend.Current.RequestSent += request => requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
+        FaultyBackend.Current.RequestSent += request =>
+            requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.RunUntil(() => requestCount > 0, 900));
         // The game asks for invitations again while it restarts, before the connection is back.
         game.World.RunFrames(149);

@@ -48,7 +48,8 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     {
         var pushNotifications = new AppPushNotifications();
         static FriendData Seen(string id, int minutesAgo) => new() { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
-        List<FriendData>[] friendLists = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)], [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
+        List<FriendData>[] friendLists = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)],
+            [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
         Assert.Equal(["", "B", "", "", "A"], friendLists.Select(friends => string.Concat(pushNotifications.GetNewlyOnlineFriends(friends).Select(friend => friend.PlayfabID))));
     }
 
@@ -80,7 +81,8 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     public void The_player_is_reminded_when_a_sponsors_deal_ends()
     {
         ClearFactoryWorkInProgress();
-        Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
+        Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0,
+            endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
         Assert.Contains(AppNotifications.SPONSOR_OFFSET, Ids(notifications));
@@ -138,7 +140,8 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     public void A_tournament_reminder_appears_on_the_next_day_with_a_race(int day, int countdown, bool canRaceToday, int hour, int reminderHoursAfterDayStart)
     {
         var dayStart = TitleDataManager.GetNextDailyTickTime().AddDays(-1);
-        Assert.Equal(dayStart.AddHours(reminderHoursAfterDayStart), dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5, countdown, 2, 12, canRaceToday));
+        Assert.Equal(dayStart.AddHours(reminderHoursAfterDayStart),
+            dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5, countdown, 2, 12, canRaceToday));
     }
 
     [Fact]
@@ -205,7 +208,8 @@ public sealed class PrivateDBus : IPathMethodHandler, IDisposable
 
     public PrivateDBus()
     {
-        _daemon = Process.Start(new ProcessStartInfo("/usr/bin/dbus-daemon", ["--session", "--nofork", "--nopidfile", "--print-address"]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        _daemon = Process.Start(new ProcessStartInfo("/usr/bin/dbus-daemon",
+            ["--session", "--nofork", "--nopidfile", "--print-address"]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
         Address = _daemon.StandardOutput.ReadLine()!;
         _connection = new(Address);
         _connection.ConnectAsync().AsTask().GetAwaiter().GetResult();

@@ -51,7 +51,8 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.False(HasEventFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            StoredEvents.Where(entry => !IsMetricAboutEventSending(entry) && !IsLoggedCopyOfEvent(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+            StoredEvents.Where(entry => !IsMetricAboutEventSending(entry) && !IsLoggedCopyOfEvent(entry))
+                .GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
         Assert.Equal(5, StoredEvents.Count(IsLoggedCopyOfEvent));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
@@ -189,7 +190,8 @@ public sealed class UsageEventTests : IDisposable
     {
         Services.Current = new Services(new(), 1);
         Assert.EndsWith(",\"events\":[{\"name\":\"hbtallyhorn.exception\",\"type\":\"counter\",\"instances\":[{\"value\":1,\"sample_rate\":0.25,\"tags\":[{\"tagVal\":\""
-            + new string('x', 99) + "\",\"tagName\":\"Transmit\"}]}]}]}", TallyhornDatadog.CreateRequestBody("exception", TallyhornDatadog.MetricType.Counter, [("Transmit", new string('x', 150))], 1, .25f));
+            + new string('x', 99) + "\",\"tagName\":\"Transmit\"}]}]}]}",
+            TallyhornDatadog.CreateRequestBody("exception", TallyhornDatadog.MetricType.Counter, [("Transmit", new string('x', 150))], 1, .25f));
     }
 
     [Fact]

@@ -69,7 +69,9 @@ public class CareerPageTests : InterfaceTest
         {
             Services.Current.Clock.ShiftTime(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeToNextStart(mode) - TimeSpan.FromSeconds(left));
             RunSeconds(.1f);
-            var enterButton = Manager.currentScreen is CalendarScreen calendar ? calendar.races[0].enterRaceButton!.button : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
+            var enterButton = Manager.currentScreen is CalendarScreen calendar
+                ? calendar.races[0].enterRaceButton!.button
+                : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
             Assert.Contains(enterButton.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == expectedText);
             Assert.Equal(expectedText == open, enterButton.Interactable);
         }
@@ -168,7 +170,8 @@ public class CareerPageTests : InterfaceTest
         var driver = Free();
         DriverContracts.SetContractOptions(1, 4, 0, 0);
         var signed = false;
-        DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { }));
+        DriverContracts.ResetDriverContract(driver, () =>
+            DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { }));
         Assert.True(RunUntil(() => signed));
         Assert.Same(driver, Team.driver2);
         RunSeconds(1);
@@ -228,7 +231,8 @@ public class CareerPageTests : InterfaceTest
     public void Every_driver_accepts_a_generous_offer_that_includes_no_staff()
     {
         var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
-        Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(DriverCareerRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverCareerRules.GetContractTerms(balancingTables, driver.ID, new()).DealPoint));
+        Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(DriverCareerRules.RateOffer(driver.ID, 1, 4, 0, 0)
+            >= DriverCareerRules.GetContractTerms(balancingTables, driver.ID, new()).DealPoint));
     }
 
     [Theory]

@@ -63,7 +63,8 @@ public class ChampionshipProgressTests
         SetPromotedToTopTier(CareerProgress.data!);
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
         SeriesItemButton? joinableSeriesButton = null;
-        run.RunUntil(() => (joinableSeriesButton = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
+        run.RunUntil(() => (joinableSeriesButton = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false)
+            .SingleOrDefault(item => item.joinButton.Node.Active)) != null);
         // Closes the dialog of the daily reward, which opens at the start.
         UI.dialogBoxManager.HideAll(true);
         run.Press(joinableSeriesButton!.joinButton);
@@ -149,7 +150,8 @@ public class ChampionshipProgressTests
         // The page doesn't promise promotion bonuses that were already paid.
         UI.dialogBoxManager.HideAll(true);
         UI.ChangeScreen(UIScreenType.RankOverviewScreen);
-        Assert.Equal([true, true, false, false, false, false], run.CurrentScreen<RankOverviewScreen>().Node.GetAllBelow<UIRankPrizes>().Select(rankRow => rankRow.promotionBonus.Text == "Yours"));
+        Assert.Equal([true, true, false, false, false, false],
+            run.CurrentScreen<RankOverviewScreen>().Node.GetAllBelow<UIRankPrizes>().Select(rankRow => rankRow.promotionBonus.Text == "Yours"));
 
         // The races of a new rank are unlocked one by one, and the newest one is always selected.
         CareerProgress.SetEndgameChampionship(66);
@@ -176,7 +178,8 @@ public class ChampionshipProgressTests
         run.RestartGame();
         run.WaitForMessage().OnContinueButton();
         var rank = run.CurrentScreen<PostRaceRewardsScreen>().championshipWidget;
-        run.RunUntil(() => rank.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Any(label => label.Text == $"+{PostRaceRewards.GetPostRaceRewards()!.RankPoints - 1000}"));
+        run.RunUntil(() => rank.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false)
+            .Any(label => label.Text == $"+{PostRaceRewards.GetPostRaceRewards()!.RankPoints - 1000}"));
     }
 
     /// <summary>
@@ -188,7 +191,8 @@ public class ChampionshipProgressTests
     public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRaceIndex, int expectedRaceIndex)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        ChangeStoredAccount(account => (account.CareerProgress.RaceIndex, account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRaceIndex, [0, 12, 0, 0]));
+        ChangeStoredAccount(account => (account.CareerProgress.RaceIndex, account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) =
+            (lastRaceIndex, [0, 12, 0, 0]));
         run.RestartGame();
         Assert.Equal(expectedRaceIndex, Game.instance.raceQueueManager.nextRaceIndex);
     }

@@ -197,7 +197,8 @@ public class GameAndBackendConsistencyTests
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "unannouncedParts", "numSessionRaces", "mPreviousPoints",
         // These fields may differ, because pages request their data again whenever they open: leaderboards, shop offers and applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
-        "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
+        "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters",
+        "GMAOptionA", "Applicants", "ApplicantRefreshTime",
         // These fields may differ, because they are loaded only at the start, or computed only when they are needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
         // These fields may differ, because their values depend on the current time.
@@ -252,8 +253,10 @@ public class GameAndBackendConsistencyTests
             if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
             else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;
             else if (now is IDictionary dictionaryInRunningGame && then is IDictionary dictionaryInRestartedGame)
-                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInRestartedGame.Keys.Cast<object>()).Where(key => !IgnoredFields.Contains($"{key}")))
-                    left.Enqueue(($"{path}[{key}]", dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null, dictionaryInRestartedGame.Contains(key) ? dictionaryInRestartedGame[key] : null));
+                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInRestartedGame.Keys.Cast<object>())
+                    .Where(key => !IgnoredFields.Contains($"{key}")))
+                    left.Enqueue(($"{path}[{key}]", dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null,
+                        dictionaryInRestartedGame.Contains(key) ? dictionaryInRestartedGame[key] : null));
             else if (now is IEnumerable list && then is IEnumerable other)
             {
                 var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());
@@ -263,7 +266,8 @@ public class GameAndBackendConsistencyTests
                 for (var type = now!.GetType(); type != null; type = type.BaseType)
                     foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
                         // The field behind an automatic property is called <name>k__BackingField.
-                        if (field.Name.Trim('<').Split('>')[0] is var name && !IgnoredFields.Contains(name)) left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
+                        if (field.Name.Trim('<').Split('>')[0] is var name && !IgnoredFields.Contains(name))
+                            left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
         }
     }
 }

@@ -111,7 +111,8 @@ public class GarageTests : InterfaceTest
     public void A_project_that_finished_while_the_game_was_closed_is_announced_on_the_home_screen()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        ChangeAccountAndReload(account => account.Headquarters.ProjectInProgress = new() { ProjectID = account.Content.Projects.Projects[0].id, EndTime = account.NowMs + 600_000 });
+        ChangeAccountAndReload(account =>
+            account.Headquarters.ProjectInProgress = new() { ProjectID = account.Content.Projects.Projects[0].id, EndTime = account.NowMs + 600_000 });
         var projectFinishedDialog = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
         Assert.False(projectFinishedDialog.IsActive());
 
@@ -361,7 +362,9 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Parts_are_swapped_between_cars_only_if_the_player_confirms_it()
     {
-        ChangeAccountAndReload(account => (account.Parts.CarParts.Car1[0].performance, account.Parts.CarParts.Car1[0].maxPerformance, account.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
+        ChangeAccountAndReload(account =>
+            (account.Parts.CarParts.Car1[0].performance, account.Parts.CarParts.Car1[0].maxPerformance, account.Parts.CarParts.Car2[0].performance) =
+            (9, 9, 2));
         foreach (var (isConfirmed, expectedPerformance) in new[] { (false, 9), (true, 2) })
         {
             OpenScreen(UIScreenType.CarScreen);
@@ -424,7 +427,8 @@ public class GarageTests : InterfaceTest
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var buildPartWidget = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
-        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables,
+            PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         Assert.True(buildPartWidget.buildButton.Node.Active && !buildPartWidget.buildHint.Node.Active);
     }
 
@@ -497,7 +501,8 @@ public class GarageTests : InterfaceTest
         {
             Game.instance.financeManager.SetInstantResearchTokens(tokens);
             page.upgradeDialog.Show(2, 0);
-            Assert.Equal((canResearch, true, canResearch), (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
+            Assert.Equal((canResearch, true, canResearch),
+                (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
         }
         clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6) - clock.UtcNow);
 

@@ -36,7 +36,8 @@ public class HomeScreenTests : InterfaceTest
 
     [Fact]
     public void Every_championship_has_a_logo() =>
-        Assert.All(Game.instance.seriesManager.series.SelectMany(static tier => tier.Championships), static id => Assert.NotNull(Game.instance.seriesManager.GetChampionship(id)!.GetLogoSprite()));
+        Assert.All(Game.instance.seriesManager.series.SelectMany(static tier => tier.Championships),
+            static id => Assert.NotNull(Game.instance.seriesManager.GetChampionship(id)!.GetLogoSprite()));
 
     [Fact]
     public void A_driver_who_needs_retraining_cannot_race_with_friends()
@@ -85,7 +86,8 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
     public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitIdsWithoutPrefix, SourceEnum.Source expectedPostSubject) =>
-        Assert.Equal(expectedPostSubject, RankUpScreen.GetTweetKindForNewTraits([.. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+        Assert.Equal(expectedPostSubject,
+            RankUpScreen.GetTweetKindForNewTraits([.. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()

@@ -40,7 +40,9 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_finished_factory_upgrade_unlocks_the_next_projects_on_the_open_page()
     {
-        Run.SampleAccount.EditAccountInBackend(account => (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress) = (true, account.NowMs + 5_000, null));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress) =
+            (true, account.NowMs + 5_000, null));
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(() => Factory.isUpgrading));
         var level = Factory.hqLevel;
@@ -145,7 +147,8 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_leaderboard_opens_with_its_leaders_and_the_players_own_row()
     {
-        LeaderboardPanel.GetLeaderboardRows = _ => [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
+        LeaderboardPanel.GetLeaderboardRows = _ =>
+            [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
         OpenScreen(UIScreenType.LeaderboardScreen);
         var board = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         RunSeconds(1);
@@ -175,7 +178,9 @@ public class PageContentTests : InterfaceTest
     {
         RunSeconds(60);
         var requestsWithLostReply = new HashSet<object>();
-        FaultyBackend.Current.RequestSent += request => FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && requestsWithLostReply.Add(request) ? FaultyBackend.ConnectionFault.Silent : FaultyBackend.ConnectionFault.None, seconds: .1f);
+        FaultyBackend.Current.RequestSent += request =>
+            FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && requestsWithLostReply.Add(request)
+            ? FaultyBackend.ConnectionFault.Silent : FaultyBackend.ConnectionFault.None, seconds: .1f);
         var results = new List<bool>();
         Game.instance.eventManager.TryRefreshLeaderboardsAsync(results.Add, true);
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(results.Add);
@@ -358,7 +363,8 @@ public class PageContentTests : InterfaceTest
         var row = Manager.currentScreen!.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false)[0];
         foreach (var laps in (int[][])[[5, 5, 1, 1], [3, 3, 3, 2, 1], [1, 1]])
         {
-            row.strategy.Setup([.. laps.Select((count, i) => new SessionStints.SessionStintData { changedTyres = i > 0, lapCount = count, startingLap = 1 + laps.Take(i).Sum() })], Theme.Bone);
+            row.strategy.Setup([.. laps.Select((count, i) =>
+                new SessionStints.SessionStintData { changedTyres = i > 0, lapCount = count, startingLap = 1 + laps.Take(i).Sum() })], Theme.Bone);
             Run.World.RunFrames(5);
             var shownStints = row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false);
             Assert.Equal(laps, shownStints.Select(stint => int.Parse(stint.laps.Text)));
@@ -369,7 +375,8 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void The_first_prize_that_is_shown_equals_the_winners_prize_money() =>
         Assert.All(Game.instance.seriesManager.series.SelectMany(series => series.Championships).Select(id => Game.instance.seriesManager.GetChampionship(id)!),
-            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipTexts.GetRaceWinnerPrize(championship)));
+            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0,
+                ChampionshipTexts.GetRaceWinnerPrize(championship)));
 
     [Fact]
     public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
@@ -381,7 +388,8 @@ public class PageContentTests : InterfaceTest
 
         Array.Clear(Game.instance.userDataManager.GetDevelopmentItems()!);
         Run.Open($"{UIScreenType.PostRaceMaterialsScreen}");
-        var neededMaterials = Manager.currentScreen!.Node.GetAllBelow<UIDepartmentUpgradeMaterial>(shouldIncludeInactive: false).Where(material => material.neededAmount.Node.Active && material.neededAmount.Text.Length > 0).ToList();
+        var neededMaterials = Manager.currentScreen!.Node.GetAllBelow<UIDepartmentUpgradeMaterial>(shouldIncludeInactive: false)
+            .Where(material => material.neededAmount.Node.Active && material.neededAmount.Text.Length > 0).ToList();
         Assert.NotEmpty(neededMaterials);
         Assert.All(neededMaterials, material => Assert.Equal(material.progress.Value, ParseNumber(material.ownedAmount) / (float)ParseNumber(material.neededAmount), .01f));
     }

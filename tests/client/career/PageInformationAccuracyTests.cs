@@ -19,7 +19,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             SponsorFunctions.Open(account.Sponsor, 1);
-            account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
+            account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects
+                .Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
             CareerMaintenance.RecalculateHeadquartersBonuses(account);
             Game.instance.userDataManager.SetSponsorData(account.Sponsor);
             Game.instance.headquarters.Setup(account.Headquarters);
@@ -38,7 +39,8 @@ public class PageInformationAccuracyTests : InterfaceTest
             var sponsorDuration = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
             (sponsor.raceComplete, sponsor.endTime) = (true, 0);
             new SponsorFunctions(account).Sponsor_Collect(new());
-            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(account.Player.Money - money, true), $"{UIConstants.TOKEN_ICON} +{account.Player.Tokens - tokens}"));
+            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(account.Player.Money - money, true),
+                $"{UIConstants.TOKEN_ICON} +{account.Player.Tokens - tokens}"));
         });
     }
 
@@ -59,8 +61,10 @@ public class PageInformationAccuracyTests : InterfaceTest
     {
         OpenScreen(UIScreenType.PlayerScreen);
         string[] statistics = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
-        string[] textKeys = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints, Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
-        Run.SampleAccount.EditAccountInBackend(account => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name), CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, account.Player.Statistics[count]))),
+        string[] textKeys = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints,
+            Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
+        Run.SampleAccount.EditAccountInBackend(account => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name),
+            CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, account.Player.Statistics[count]))),
             Page<PlayerScreen>().rewardStatWidgets.Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
     }
 
@@ -73,7 +77,8 @@ public class PageInformationAccuracyTests : InterfaceTest
             day.Show(circuit);
             Assert.Equal($"{circuit.RainChance}%", day.trackInfo.chanceOfRain.Text);
             var tyres = day.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => icon.Compound).ToList();
-            Assert.Equal(tyres.Select(tyre => $"{(TyreSet.Compound)tyre}"), day.trackInfo.tyres.Where(name => name.Node.Active).Select(name => name.Text.Replace(" ", "")), StringComparer.OrdinalIgnoreCase);
+            Assert.Equal(tyres.Select(tyre => $"{(TyreSet.Compound)tyre}"),
+                day.trackInfo.tyres.Where(name => name.Node.Active).Select(name => name.Text.Replace(" ", "")), StringComparer.OrdinalIgnoreCase);
             Assert.Equal((circuit.T1, circuit.T3), (tyres[0], tyres[^1]));
         }
     }
@@ -110,7 +115,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         Game.instance.partsManager.carParts.GetPart(1, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.HomeScreen);
         var homeScreen = Page<HomeScreen>();
-        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { homeScreen.carTileWidget.car1Perf.value.Text, homeScreen.carTileWidget.car2Perf.value.Text });
+        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"),
+            new[] { homeScreen.carTileWidget.car1Perf.value.Text, homeScreen.carTileWidget.car2Perf.value.Text });
         Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { homeScreen.strategies.driver1.Name, homeScreen.strategies.driver2.Name });
         var teamHeadquarters = Game.instance.headquarters;
         Assert.Equal(Localisation.Format(Texts.HomeStaff, teamHeadquarters.GetAvalibleStaff(), teamHeadquarters.GetAssignedStaff()), homeScreen.staffTile.text.Text);
@@ -121,18 +127,22 @@ public class PageInformationAccuracyTests : InterfaceTest
     {
         OpenScreen(UIScreenType.SeriesSelectScreen);
         var tiers = Page<SeriesSelectScreen>().series;
-        Assert.Equal(tiers.Select((_, i) => (Localisation.Format(Texts.Tier, i + 1), $"{i + 1:00}")), tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
+        Assert.Equal(tiers.Select((_, i) => (Localisation.Format(Texts.Tier, i + 1), $"{i + 1:00}")),
+            tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
         var classColumns = tiers.SelectMany(tier => tier.championshipColumns).Where(column => column.unlocksPanel.Active).ToList();
         Assert.NotEmpty(classColumns);
         Assert.All(classColumns, column =>
         {
             column.viewUnlocksButton.Clicked.Raise();
             var cards = Dialogs.GetDialog<UnlocksDialogBox>()!.Node;
-            Assert.Equal(ChampionshipTexts.Unlocks(cards.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count, cards.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count), column.unlocksString.Text);
+            Assert.Equal(ChampionshipTexts.Unlocks(cards.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count,
+                cards.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count), column.unlocksString.Text);
         });
         var own = Game.instance.player.playerChampionshipData;
-        var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons).Single(button => button.inProgressState.Active).openChampionship;
-        Assert.Equal(Localisation.Format(Texts.PointsToPromotion, own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)), card.requiredPoints.Text);
+        var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons)
+            .Single(button => button.inProgressState.Active).openChampionship;
+        Assert.Equal(Localisation.Format(Texts.PointsToPromotion,
+            own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)), card.requiredPoints.Text);
     }
 
     [Fact]
@@ -147,7 +157,8 @@ public class PageInformationAccuracyTests : InterfaceTest
             var level = parts.GetBuilderData(type)!.Level;
             var (now, next) = (CreatePart(level), CreatePart(level + 1));
             buildPartWidget.Setup(type);
-            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (buildPartWidget.performanceDelta.Text, buildPartWidget.reliabilityDelta.Text));
+            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"),
+                (buildPartWidget.performanceDelta.Text, buildPartWidget.reliabilityDelta.Text));
             Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), buildPartWidget.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
             for (var car = 0; car < 2; car++)
             {
@@ -164,7 +175,10 @@ public class PageInformationAccuracyTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is ComparisonScreen && !Manager.isChangingScreen));
         var skillBars = Manager.currentScreen!.Node.GetAllBelow<UIEditDeckDriverStatBar>(shouldIncludeInactive: false);
         for (var car = 0; car < 2; car++)
-            Assert.Equal(Enumerable.Range(0, 6).Select(skill => (DriverBalanceData.DriverStats)skill).Select(skill => Team.GetCar(car).driver!.GetStatWithoutTeamBonuses(skill) - offered.GetStatWithoutTeamBonuses(skill)).Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
+            Assert.Equal(Enumerable.Range(0, 6)
+                .Select(skill => (DriverBalanceData.DriverStats)skill)
+                .Select(skill => Team.GetCar(car).driver!.GetStatWithoutTeamBonuses(skill) - offered.GetStatWithoutTeamBonuses(skill))
+                .Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
                 skillBars.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
     }
 
@@ -210,7 +224,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     {
         OpenScreen(UIScreenType.CalendarScreen);
         var races = Page<CalendarScreen>().races.Where(race => race.Node.IsSelfActive).ToList();
-        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.Text)));
+        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text),
+            pair.Second.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.Text)));
     }
 
     [Fact]
@@ -221,7 +236,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         foreach (var (column, type) in new[] { (membershipDialog.silver, VIPType.Silver), (membershipDialog.gold, VIPType.Gold) })
         {
             var pay = Game.instance.vipManager.TryGetVipData(type)!;
-            Assert.Equal((GameUtility.Cash(pay.Money * pay.Days), $"{UIConstants.TOKEN_ICON} {pay.Tokens * pay.Days}"), (column.moneyTotalLabel.Text, column.tokensTotalLabel.Text));
+            Assert.Equal((GameUtility.Cash(pay.Money * pay.Days), $"{UIConstants.TOKEN_ICON} {pay.Tokens * pay.Days}"),
+                (column.moneyTotalLabel.Text, column.tokensTotalLabel.Text));
         }
     }
 
@@ -236,9 +252,11 @@ public class PageInformationAccuracyTests : InterfaceTest
             DriverDetailsScreen.OpenWithDriver(driver);
             Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
             var shownTrait = Page<DriverDetailsScreen>().driver.permanentTrait;
-            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSelfActive));
+            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS),
+                (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSelfActive));
             if (shownTrait.upgradeChanceObject.IsSelfActive)
-                Assert.Equal($"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shownTrait.upgradeChance.Text);
+                Assert.Equal($"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%",
+                    shownTrait.upgradeChance.Text);
         }
     }
 
@@ -254,7 +272,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         Assert.All(rows, row =>
         {
             var (applicant, gain) = (engineerManager.GetApplicant(row.Index)!, engineerManager.GetApplicant(row.Index)!.ovr - engineerManager.engineer!.ovr);
-            Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"), (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.differenceToOtherEngineerLabels[0].Text));
+            Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"),
+                (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.differenceToOtherEngineerLabels[0].Text));
         });
     }
 
@@ -264,7 +283,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void A_post_about_a_part_mentions_no_other_part(PartType part)
     {
-        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(CarPartInfo.NameOf(type))));
+        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }
+            .ToDictionary(type => type, type => Localisation.Localise(CarPartInfo.NameOf(type))));
         var mentionedParts = new HashSet<PartType>();
         for (var i = 0; i < 20; i++)
         {

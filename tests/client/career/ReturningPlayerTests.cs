@@ -64,7 +64,8 @@ public class ReturningPlayerTests : InterfaceTest
         releaseSecondHold();
         foreach (var title in new[] { "KRD_Frontend_10008962", "KRD_Frontend_10009380" })
         {
-            Assert.True(RunUntil(() => Dialogs.GetDialog<GenericConfirmationDialogBox>() is { } messageDialog && messageDialog.IsActive() && messageDialog.title.Text == Localisation.Localise(title)));
+            Assert.True(RunUntil(() => Dialogs.GetDialog<GenericConfirmationDialogBox>() is { } messageDialog
+                && messageDialog.IsActive() && messageDialog.title.Text == Localisation.Localise(title)));
             Dialogs.OnContinueButton();
         }
         Assert.False(Dialogs.IsDialogOpen());
@@ -131,7 +132,8 @@ public class ReturningPlayerTests : InterfaceTest
         RunSeconds(1);
         var isWaitingForBackend = true;
         TalkingToPlayfabDialogBox.ShowWhile(() => isWaitingForBackend);
-        foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift }) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
+        foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift })
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
         isWaitingForBackend = false;
         Run.World.RunFrame();
         foreach (var type in new[] { typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox), typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox) })

@@ -62,8 +62,10 @@ public class RewardCollectionTests
         }
     }
 
-    private static T RunOnStoredAccount<T>(Func<ServerFunctionCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static void RunOnStoredAccount(Action<ServerFunctionCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static T RunOnStoredAccount<T>(Func<ServerFunctionCall, T> change) =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void RunOnStoredAccount(Action<ServerFunctionCall> change) =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
     private static (int Money, int Tokens) GetStoredBalance() => RunOnStoredAccount(account => (account.Player.Money, account.Player.Tokens));
     private static (int Money, int Tokens) GetShownBalance() => (Game.financeManager.money, Game.financeManager.tokens);
 }

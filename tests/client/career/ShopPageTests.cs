@@ -45,7 +45,8 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
-        Run.SampleAccount.EditAccountInBackend(account => (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
         Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
         Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
         var previousBalance = GetStoredBalance();
@@ -107,7 +108,9 @@ public class ShopPageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
-        var entry = page.variantEntries.Find(widget => widget.Node.Active && StoreItemAvailability.FindBundleWithLivery(widget.GetLivery()!.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle)
+        var entry = page.variantEntries.Find(widget => widget.Node.Active
+            && StoreItemAvailability.FindBundleWithLivery(widget.GetLivery()!.ID) is { } bundle
+            && StoreItemAvailability.IsAvailable(bundle)
             && bundle.bundle!.Li![0] != widget.GetLivery()!.ID)!;
         var livery = entry.GetLivery()!;
         entry.toggle.On = true;
@@ -187,7 +190,8 @@ public class ShopPageTests : InterfaceTest
         var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
         foreach (var (itemTitle, price) in new[] { ("A part", 95), ("Petty cash", 12) })
             financeDialog.Show(new() { title = itemTitle, tokens = price }, () => paid.Add(itemTitle));
-        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (financeDialog.transactionEntry.title.Text, financeDialog.remainingBalanceEntry.tokens.Text));
+        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"),
+            (financeDialog.transactionEntry.title.Text, financeDialog.remainingBalanceEntry.tokens.Text));
         financeDialog.OnContinueButton();
         Assert.True(RunUntil(() => paid.Count > 0));
         Assert.Equal(["Petty cash"], paid);
@@ -264,7 +268,8 @@ public class ShopPageTests : InterfaceTest
     public void A_currency_pack_shows_the_same_advantages_in_the_wallet_as_in_the_shop(string details, params string[] expectedLabels)
     {
         var pack = AddToEmptyPage<StoreScreenCurrencyItem>();
-        pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details }, ShopRules.DefaultStoreId), 0, static () => { });
+        pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details },
+            ShopRules.DefaultStoreId), 0, static () => { });
         Assert.Equal(expectedLabels.Length > 0, pack.discountBadge.Active);
         Assert.All(expectedLabels, label => Assert.Contains(label, pack.discountLabel.Text));
     }

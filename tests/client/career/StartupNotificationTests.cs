@@ -111,7 +111,8 @@ public class StartupNotificationTests : InterfaceTest
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = DayAndWeekCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"),
+            ET = DayAndWeekCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
         Assert.NotEqual(skillTotalWithoutTrait, GetTotalSkills());
         clock.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();

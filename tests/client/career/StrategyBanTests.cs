@@ -13,7 +13,8 @@ public class StrategyBanTests : GameTestContext
         var banManager = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account => WeeklyStrategyBans.GetBannedStrategies(account, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
+            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account => WeeklyStrategyBans.GetBannedStrategies(account, 2)))
+                Assert.True(banManager.IsStratagyBanned(bannedStrategy));
             Clock.ShiftTime(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
@@ -55,7 +56,11 @@ public class StrategyBanTests : GameTestContext
 
         sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account =>
         {
-            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(account.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            var banJson = VLTShared.Json.Write(new GMAPlayerData
+            {
+                LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(account.Week + 2)),
+                LastSubmittedT7Strat = "MC7"
+            });
             for (var team = 0; team < WeeklyStrategyBans.MaxStrategiesBannedByPlayers; team++)
             {
                 account.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);

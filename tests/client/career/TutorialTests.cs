@@ -32,8 +32,11 @@ public sealed class TutorialTests : IDisposable
             // closed in between, the tutorial would go on after this step, and the actions would
             // never happen. So a step with a checkpoint mustn't start a race, for example.
             if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
-                or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship)) AddFault("keeps what has not happened yet");
-            if (step.Actions.Contains(OnCompleteAction.ChangeScreen) && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2)) AddFault("leads nowhere");
+                or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship))
+                AddFault("keeps what has not happened yet");
+            if (step.Actions.Contains(OnCompleteAction.ChangeScreen)
+                && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2))
+                AddFault("leads nowhere");
 
             void AddFault(string fault) => faults.Add($"{step.Id} {step.Label}: {fault}");
         }
@@ -46,9 +49,12 @@ public sealed class TutorialTests : IDisposable
         // After a restart, the tutorial continues after the last checkpoint. The game then shows the home screen
         // or the page before the first race, so the step after a checkpoint must belong to one of these two pages.
         foreach (var (step, nextStep) in TutorialSteps.Zip(TutorialSteps.Skip(1)))
-            if (step.isCheckpoint && nextStep.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{nextStep.Id} {nextStep.Label}: no start leads to {nextStep.Screen}");
+            if (step.isCheckpoint && nextStep.Screen is not ("HomeScreen" or "CircuitOverviewScreen"))
+                faults.Add($"{nextStep.Id} {nextStep.Label}: no start leads to {nextStep.Screen}");
         // The step in which the player chooses his car mustn't complete by itself, because the game would then choose for him.
-        if (TutorialSteps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen)) is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true }) faults.Add("the car is not chosen by the player");
+        if (TutorialSteps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen))
+            is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true })
+            faults.Add("the car is not chosen by the player");
         Assert.Empty(faults);
         Assert.Equal(TutorialSteps.Count, TutorialSteps.Select(step => step.Id).Distinct().Count());
     }
@@ -99,7 +105,8 @@ public sealed class TutorialTests : IDisposable
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900), StartedGame.ScreenName);
+        Assert.True(game.World.RunUntil(() => Game.IsActive()
+            && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900), StartedGame.ScreenName);
     }
 
     /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
@@ -171,7 +178,8 @@ public sealed class TutorialTests : IDisposable
         UpgradePartDepartmentDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() =>
         {
-            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active)
+                game.World.Click(step.buttonMask.fakeButton);
             return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>().FirstOrDefault()) != null;
         }, 1_500), StartedGame.ScreenName);
         game.World.RunFrames(30);
@@ -212,7 +220,9 @@ public sealed class TutorialTests : IDisposable
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstCarPartHintStep or workshopStep or departmentStep or buildCarPartStep or firstSigningStep)
+        Assert.True(game.World.RunUntil(() => Game.IsActive()
+            && Game.instance.tutorialManager.GetNextTutorialData() is { } next
+            && next.Id is not (firstCarPartHintStep or workshopStep or departmentStep or buildCarPartStep or firstSigningStep)
             && StartedGame.ScreenName == nameof(HomeScreen), 900), StartedGame.ScreenName);
         game.World.RunFrames(90);
         Assert.Null(Game.instance.tutorialManager.currentTutorial);

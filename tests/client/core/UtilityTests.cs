@@ -251,8 +251,10 @@ public class UtilityTests : GameTestContext
         void AssertDescriptionsMatchValues(Func<EngineMode, string> getDescriptionTextKey, Func<EngineModeData, float> getValue)
         {
             var steps = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
-                .GroupBy(mode => Array.IndexOf(descriptionTextKeys, getDescriptionTextKey(mode)), mode => getValue(modes.GetEngineModeData(mode)!)).OrderBy(step => step.Key).ToArray();
-            Assert.All(steps.Zip(steps.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getDescriptionTextKey.Method.Name} {descriptionTextKeys[pair.Second.Key]}"));
+                .GroupBy(mode => Array.IndexOf(descriptionTextKeys, getDescriptionTextKey(mode)), mode => getValue(modes.GetEngineModeData(mode)!))
+                .OrderBy(step => step.Key).ToArray();
+            Assert.All(steps.Zip(steps.Skip(1)),
+                pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getDescriptionTextKey.Method.Name} {descriptionTextKeys[pair.Second.Key]}"));
         }
     }
 

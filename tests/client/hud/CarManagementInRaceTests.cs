@@ -18,7 +18,8 @@ public sealed class CarManagementInRaceTests
             if (fastestTyreWidget.toggle.On) Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
             else fastestTyreWidget.toggle.Click();
         }
-        else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceTestFixture.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
+        else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car
+            && RaceTestFixture.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
             driverWidget.driverActions.pitStrategyButton.Click();
     }
 
@@ -48,7 +49,8 @@ public sealed class CarManagementInRaceTests
             if (HasOverlappingCarLabels()) framesWithOverlappingLabels++;
             // Once the gap to the leader has been shown, it never disappears from
             // the standings or the followed car's panel, even when the lead changes.
-            var isGapToLeaderShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceHudUtility.FormatGap(RaceTestFixture.View, RaceTestFixture.View.Standings[1]) != "-";
+            var isGapToLeaderShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-"
+                && RaceHudUtility.FormatGap(RaceTestFixture.View, RaceTestFixture.View.Standings[1]) != "-";
             Assert.True(isGapToLeaderShown || !wasGapToLeaderShown);
             wasGapToLeaderShown = isGapToLeaderShown;
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
@@ -73,7 +75,8 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 5);
         run.StartCareerRace();
         // One of the player's cars saves fuel, the other one drives in an engine mode that uses much of it.
-        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.DriverOrderReceiver!.SetDrivingOrders(mode, car.DrivingStyle, false);
+        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High]))
+            car.DriverOrderReceiver!.SetDrivingOrders(mode, car.DrivingStyle, false);
         var messageSources = new HashSet<RadioMessagesManager.Source>();
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
         {
@@ -100,7 +103,8 @@ public sealed class CarManagementInRaceTests
             Toggle[] boardTabs = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             boardTabs[frameCount++ / 300 % boardTabs.Length].On = true;
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            run.AssertNoLastingDisplayFaults([.. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace), .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)]);
+            run.AssertNoLastingDisplayFaults([.. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace),
+                .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, messageSources);
     }
@@ -125,7 +129,8 @@ public sealed class CarManagementInRaceTests
 
         Assert.Equal((0, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
         Assert.Equal((1, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
-        Assert.Equal((0, 1, 1), (messages[RadioMessagesManager.Source.HighOnFuel].Car, messages[RadioMessagesManager.Source.LowOnFuel].Car, messages[RadioMessagesManager.Source.CarConditionLow].Car));
+        Assert.Equal((0, 1, 1), (messages[RadioMessagesManager.Source.HighOnFuel].Car,
+            messages[RadioMessagesManager.Source.LowOnFuel].Car, messages[RadioMessagesManager.Source.CarConditionLow].Car));
 
         (int Car, bool IsNamed) SummariseMessage(RadioMessagesManager.Source source, string name) => (messages[source].Car, messages[source].Text.Contains(name));
     }
@@ -195,7 +200,8 @@ public sealed class CarManagementInRaceTests
         Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s", driverWidget.pitWidget.pitTimeAndRejoinPlaceLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
-        var (first, laps) = (RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop, RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        var (first, laps) = (RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop,
+            RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
         Assert.Equal($"Until lap {first + RaceHudUtility.EstimateMinTyreLife(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.DriverOrderReceiver.HasPassedPitEntry, "There is time left to call him in.");
@@ -207,7 +213,8 @@ public sealed class CarManagementInRaceTests
         var previousGaps = RaceTestFixture.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.RunFrame();
-        var secondsLost = RaceTestFixture.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
+        var secondsLost = RaceTestFixture.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false })
+            .Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
         Assert.InRange(forecast.LossSeconds, secondsLost - 4, secondsLost + 4);
     }
 
@@ -319,7 +326,8 @@ public sealed class CarManagementInRaceTests
         var offered = new List<int>();
         for (var reliability = 40; reliability <= 70; reliability++)
         {
-            Game.instance.partsManager.carParts.GetPart(car.TeamCarIndex, Career.PartType.Brakes)!.reliability += 4 * (reliability - team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex));
+            Game.instance.partsManager.carParts.GetPart(car.TeamCarIndex, Career.PartType.Brakes)!.reliability +=
+                4 * (reliability - team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex));
             Game.instance.vehicleManager.GetVehicle(car.Number)!.vehicleData.carConditionNormalized = team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex) / 100f;
             panel.Show(car);
             if (panel.carCondition.repairToggle.Interactable) offered.Add(reliability);
@@ -368,13 +376,15 @@ public sealed class CarManagementInRaceTests
             foreach (var car in RaceTestFixture.View.GetPlayersCars().ToArray())
             {
                 // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
-                if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.DriverOrderReceiver!.HasPassedPitEntry ? 1 : 0) >= RaceTestFixture.View.LapCount - 1)
+                if (car is { IsOutOfRace: false, HasFinished: false }
+                    && car.CompletedLaps + (car.DriverOrderReceiver!.HasPassedPitEntry ? 1 : 0) >= RaceTestFixture.View.LapCount - 1)
                 {
                     disabledPitButtonCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
                 // After the winner has finished, the player can't call a car to the pits.
-                if (RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
+                if (RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Chequered)
+                    Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceTestFixture.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
@@ -446,7 +456,8 @@ public sealed class CarManagementInRaceTests
         driverWidget.vehicle!.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         run.RunUntil(() => driverWidget.vehicle.IsGoingToPit);
         run.RunFrame();
-        Assert.Equal([false, true], new[] { RadioMessagesManager.Category.Tyres, RadioMessagesManager.Category.Generic }.Select(place => driverWidget.radioMessages[(int)place].isShown));
+        Assert.Equal([false, true], new[] { RadioMessagesManager.Category.Tyres, RadioMessagesManager.Category.Generic }
+            .Select(place => driverWidget.radioMessages[(int)place].isShown));
     }
 
     [Fact]
@@ -520,7 +531,8 @@ public sealed class CarManagementInRaceTests
         }
         // Two thirds of the forecasts must be right to within two places. The others may be
         // further off, because nobody can foresee everything that happens in a race.
-        Assert.True(placeErrors.Count > 240 && placeErrors.Count(places => places <= 2) > placeErrors.Count * 2 / 3, $"{placeErrors.Count(places => places <= 2)} of {placeErrors.Count} stops are told to two places.");
+        Assert.True(placeErrors.Count > 240 && placeErrors.Count(places => places <= 2) > placeErrors.Count * 2 / 3,
+            $"{placeErrors.Count(places => places <= 2)} of {placeErrors.Count} stops are told to two places.");
     }
 
     [Fact]
@@ -540,7 +552,8 @@ public sealed class CarManagementInRaceTests
                 var (laps, advice) = (car.CompletedLaps + car.LapProgress, view.PitAdvisor.GetAdvice(car));
                 var currentAdvice = (advice.IsStopDue, advice.ShouldPostponeStop ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
                 if (adviceHistory is [.., var last] && last.Word == currentAdvice) return;
-                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f) adviceReversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.GainedSeconds:0.0}");
+                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f)
+                    adviceReversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.GainedSeconds:0.0}");
                 adviceHistory.Add((laps, currentAdvice));
             });
         }

@@ -47,7 +47,8 @@ public sealed class HudPartTests : InterfaceTest
     public void The_recommended_tyres_last_until_the_next_necessary_pit_stop(string water, Compound expected)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f,
+            new(25, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
         Assert.Equal(expected, tyrePlan.First);
     }
 

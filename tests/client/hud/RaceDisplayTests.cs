@@ -58,7 +58,8 @@ public sealed class RaceDisplayTests : InterfaceTest
         ((SimulatedRaceView)RaceHudUtility.Race!).HasElectricCars = true;
         board.OnEnter();
         var leader = RaceHudUtility.Race!.Standings[0];
-        Assert.Equal((leader.ThreeLetterName, $"{(int)(leader.FuelLevel * 100 + .5f)}%"), (board.driverEntry[0].driverNameLabel.Text, board.driverEntry[0].batteryChargeLabel?.Text));
+        Assert.Equal((leader.ThreeLetterName, $"{(int)(leader.FuelLevel * 100 + .5f)}%"),
+            (board.driverEntry[0].driverNameLabel.Text, board.driverEntry[0].batteryChargeLabel?.Text));
         Assert.Equal(20, board.driverEntry.Count(row => row.Node.Active));
     }
 

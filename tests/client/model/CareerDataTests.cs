@@ -94,7 +94,8 @@ public class CareerDataTests : GameTestContext
             Assert.Equal((car.DriverId, car.PERF, car.REL, car.FE),
                 (card.itemId, team.GetStat(CarStat.Performance, index), team.GetStat(CarStat.Reliability, index), team.GetStat(CarStat.FuelEfficiency, index)));
             Assert.Equal((driver.OV, driver.DF, driver.SM, driver.SP, driver.QL, driver.RS),
-                (Stat(DriverStats.Overtaking), Stat(DriverStats.Defending), Stat(DriverStats.Smoothness), Stat(DriverStats.Race), Stat(DriverStats.Qualifying), Stat(DriverStats.Starts)));
+                (Stat(DriverStats.Overtaking), Stat(DriverStats.Defending), Stat(DriverStats.Smoothness),
+                    Stat(DriverStats.Race), Stat(DriverStats.Qualifying), Stat(DriverStats.Starts)));
             Assert.Equal(driver.OR, card.GetOverallStat(true, filterOutRaceTraits: true));
 
             int Stat(DriverStats stat) => card.GetStat(stat, filterOutRaceTraits: true);
@@ -143,7 +144,8 @@ public class CareerDataTests : GameTestContext
     {
         var manager = Game.traitManager;
         var cards = Game.titleDataManager.careerBalancingTables.Cards;
-        foreach (var id in cards.Drivers.SelectMany(driver => driver.TraitIds).Concat(cards.Strategies.Select(card => card.TraitID)).Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
+        foreach (var id in cards.Drivers.SelectMany(driver => driver.TraitIds)
+            .Concat(cards.Strategies.Select(card => card.TraitID)).Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
         {
             var trait = manager.GetTrait(id);
             Assert.True(trait != null, $"There is no trait {id}.");

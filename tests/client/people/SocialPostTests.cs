@@ -14,7 +14,8 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void Every_kind_of_post_has_an_author_and_a_text()
     {
-        var postKinds = Enum.GetValues<Source>().Where(postKind => Services.Current.PeopleGenerationData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets.Count > 0).ToList();
+        var postKinds = Enum.GetValues<Source>()
+            .Where(postKind => Services.Current.PeopleGenerationData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets.Count > 0).ToList();
         foreach (var postKind in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
             Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion, Source.DriverRemoved, Source.TraitNewTeamExcitement])
             Assert.Contains(postKind, postKinds);
@@ -68,7 +69,8 @@ public class SocialPostTests : InterfaceTest
     {
         var postDatabase = Services.Current.PeopleGenerationData.tweetsDatabase;
         var postConditions = Enumerable.Range(0, postDatabase.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
-            .Select(_ => postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
+            .Select(_ => postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!.criteriaExpression)
+            .Where(condition => condition.StartsWith("PartType")).Distinct();
         Assert.Equal([$"PartType == \"{part}\""], postConditions);
     }
 }

@@ -16,7 +16,8 @@ public class AfterRaceTests
         var podium = run.CurrentScreen<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
-        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
+        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false),
+            label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
         var result = RaceTestFixture.Session.eventResultsManager;
         Assert.All(result.teamResults, team => Assert.Equal(result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints), team.points));
         Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
@@ -36,10 +37,12 @@ public class AfterRaceTests
         var rows = results.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false).ToList();
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceTestFixture.Session.standings))
-            Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+            Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap,
+                row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
         // Two cars may have driven the same time. The first of them holds the fastest lap.
         float GetFastestLapTime(global::RacingVehicle car) => RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
-        Assert.Equal(RaceTestFixture.Session.standings.Min(GetFastestLapTime), GetFastestLapTime(RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
+        Assert.Equal(RaceTestFixture.Session.standings.Min(GetFastestLapTime),
+            GetFastestLapTime(RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
@@ -104,8 +107,10 @@ public class AfterRaceTests
 
         var messageDialog = run.WaitForMessage();
         var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
-        foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" }) Assert.Contains(part, shownText);
-        Assert.All(reward.DC!.Delta.Index().Where(material => material.Item > 0), material => Assert.Contains($"{DevelopmentItem.DevIcon[material.Index]} +", messageDialog.text.Text));
+        foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" })
+            Assert.Contains(part, shownText);
+        Assert.All(reward.DC!.Delta.Index().Where(material => material.Item > 0),
+            material => Assert.Contains($"{DevelopmentItem.DevIcon[material.Index]} +", messageDialog.text.Text));
         messageDialog.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
         Assert.Equal(money, Money);
@@ -142,7 +147,8 @@ public class AfterRaceTests
     internal static int Amount(Label label)
     {
         var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');
-        return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount) ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1)) : 0;
+        return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount)
+            ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1)) : 0;
     }
 
     /// <summary>A backend whose disk is full when the race's result arrives, and has room again after that.</summary>
@@ -152,7 +158,9 @@ public class AfterRaceTests
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            if (HasRefusedResult || (request as ExecuteFunctionRequest)?.Function.StartsWith(nameof(IPostRaceFunctions.PostRace_LocalSimPlayerResult), StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
+            if (HasRefusedResult || (request as ExecuteFunctionRequest)?.Function
+                .StartsWith(nameof(IPostRaceFunctions.PostRace_LocalSimPlayerResult), StringComparison.Ordinal) != true)
+                backend.Send(request, onReply, onError);
             else
             {
                 HasRefusedResult = true;

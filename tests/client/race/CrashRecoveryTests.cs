@@ -36,13 +36,15 @@ public sealed class CrashRecoveryTests : IDisposable
         HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _logLines.Add,
     });
 
-    private RunningGame Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address, Language = "English", ShouldNewTeamSkipFirstSeries = true });
+    private RunningGame Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address,
+        Language = "English", ShouldNewTeamSkipFirstSeries = true });
 
     private void RunUntil(RunningGame game, Func<bool> condition)
     {
         for (var frame = 0; !condition(); frame++)
         {
-            Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _logLines)}");
+            Assert.True(frame < 12_000,
+                $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _logLines)}");
             game.World.RunFrames(1);
             _matchServer?.Step(FrameSeconds);
             _clock.ShiftTime(TimeSpan.FromSeconds(FrameSeconds));

@@ -170,7 +170,8 @@ public class FriendsRaceTests
         if (isDisconnected)
         {
             // The backend no longer has a lobby for the player, so the next start of his game wouldn't lead him back there.
-            run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.MatchBackend.GetRoomCode(account.Player)) == "", 60);
+            run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account => Backend.MatchBackend.GetRoomCode(account.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
@@ -205,7 +206,8 @@ public class FriendsRaceTests
         var oldServer = Services.Current.EmbeddedMatchServer!;
         oldServer.Dispose();
         Services.Current.EmbeddedMatchServer = null;
-        using var next = new MatchServer.MatchServer(new(oldServer.Address, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { HasManualClock = true });
+        using var next = new MatchServer.MatchServer(new(oldServer.Address,
+            ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { HasManualClock = true });
         Lobby.actionManager.readyAction.Start(true);
         TalkingToPlayfabDialogBox.ShowWhile(() => Lobby.actionManager.readyAction.IsRunning);
         run.RunUntil(() =>
@@ -232,7 +234,9 @@ public class FriendsRaceTests
         network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         Lobby.SetRaceDetails(chosenRace);
         run.RunFrame();
-        if (isHostLoggedOut) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
+        if (isHostLoggedOut)
+            PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket()
+                .Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Lobby.Start();
         run.RunUntil(() => !Lobby.actionManager.raceDetailsAction.IsRunning);
@@ -258,7 +262,8 @@ public class FriendsRaceTests
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
-        var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
+        var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.MessageRouter
+            .GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
         Assert.Equal((true, false), (serverLobbyOptions.friendsOnly, serverLobbyOptions.virtualSafetyCarEnabled));
 
         static void ChangeLobbyOptions(Action<VLTShared.PWFLobbyOptions> change)

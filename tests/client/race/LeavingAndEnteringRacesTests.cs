@@ -44,7 +44,8 @@ public class LeavingAndEnteringRacesTests
         LeaveRace(run, leaveMethod);
 
         var session = Game.sessionManager;
-        Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.localRace, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
+        Assert.Equal((null, SessionManager.Flag.None, 0, 0, null),
+            (session.localRace, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
         Assert.Null(Services.Current.RaceSimulationStepSeconds);
         Assert.Equal(0, session.eventResultsManager.GetTyreOptionChoice(0));
     }

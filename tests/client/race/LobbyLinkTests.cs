@@ -72,7 +72,8 @@ public class LobbyLinkTests
         var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
         run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsDisplayFrozen);
         page.lobbyCodeInput.Text = "HGFEDCBA";
-        Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
+        Engine.Clipboard.Text = string.Format(null, message,
+            ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
         world.PressKey(Engine.Key.Control);
         world.TapKey(Engine.Key.V);
         Assert.Equal("ABCDEFGH", page.lobbyCodeInput.Text);
@@ -89,7 +90,8 @@ public class LobbyLinkTests
         void ReceiveInvitation()
         {
             var invitationManager = PlayWithFriends.instance.invitesManager;
-            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() }));
+            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH",
+                GameVersion = PlayFabUtils.GetClientFullVersion() }));
             run.RunUntil(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
         }
     }
@@ -142,7 +144,8 @@ public class LobbyLinkTests
         // If the player is in a lobby of his own, a link to a lobby that doesn't exist leads him back into his own.
         var ownLobbyCode = OpenLobby();
         var invitationManager = PlayWithFriends.instance.invitesManager;
-        foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" }) invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
+        foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" })
+            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
         UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
@@ -159,7 +162,8 @@ public class LobbyLinkTests
         // While the game still fetches the name of a new member, the other members keep theirs.
         PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
         {
-            slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
+            slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }
+                .Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
         }, null);
         Assert.Equal([RaceTestFixture.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
 
@@ -224,6 +228,7 @@ public class LobbyLinkTests
             return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
         }
 
-        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => MatchBackend.GetRoomCode(account.Player));
+        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => MatchBackend.GetRoomCode(account.Player));
     }
 }

@@ -38,7 +38,8 @@ public class MatchRaceTests
     public void The_game_shows_the_true_state_of_all_cars_in_a_match()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => new Career.GameContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
+        run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData =>
+            new Career.GameContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
         run.RestartGame();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
@@ -172,7 +173,8 @@ public class MatchRaceTests
             for (var i = 0; i < previousPositions.Length; i++)
             {
                 var position = Game.vehicleManager.GetVehicle(i)!.position;
-                if (previousPositions[i] != default && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) maxMetresPerFrame = Math.Max(maxMetresPerFrame, (position - previousPositions[i]).magnitude);
+                if (previousPositions[i] != default && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1)
+                    maxMetresPerFrame = Math.Max(maxMetresPerFrame, (position - previousPositions[i]).magnitude);
                 previousPositions[i] = position;
             }
             return frame > 500;
@@ -220,7 +222,8 @@ public class MatchRaceTests
             {
                 var distance = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
                 var expectedPoint = racingLine.splinePositions[(int)(distance / racingLine.length * racingLine.splinePositions.Length) % racingLine.splinePositions.Length];
-                car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = expectedPoint.position.x, positionZ = expectedPoint.position.z }));
+                car.AddNetworkState(new(MultiplayerTime.instance.time,
+                    new SafetyCarFrequentNetworkState { positionX = expectedPoint.position.x, positionZ = expectedPoint.position.z }));
             }
             run.RunFrame();
             var step = (car.position - previousPosition).magnitude;
@@ -270,9 +273,12 @@ public class MatchRaceTests
         var (steps, previousPosition) = (new List<float>(), car.position);
         for (var frame = 0; frame < 60; frame++)
         {
-            var (path, gate, position) = frame < 30 ? (PathController.PathType.Track, 60, racingLine.PathDistanceToPosition(600 + frame * 2, 0, racingLine.splinePositions.Length - 1).position)
+            var (path, gate, position) = frame < 30
+                ? (PathController.PathType.Track, 60, racingLine.PathDistanceToPosition(600 + frame * 2, 0, racingLine.splinePositions.Length - 1).position)
                 : (PathController.PathType.GarageExit, 2, garage);
-            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new FrequentNetworkState { positionX = position.x, positionZ = position.z, currentPathType = (int)path, previousGateID = gate }));
+            if (frame % 4 == 0)
+                car.AddNetworkState(new(MultiplayerTime.instance.time,
+                    new FrequentNetworkState { positionX = position.x, positionZ = position.z, currentPathType = (int)path, previousGateID = gate }));
             run.RunFrame();
             if (frame > 20) steps.Add((car.position - previousPosition).magnitude);
             previousPosition = car.position;
@@ -300,7 +306,8 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var (loginManager, framesWithoutConnection) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
-        run.UseFaultyNetwork(10, network => (network.LossShare, network.DelaySeconds) = (framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0, 0));
+        run.UseFaultyNetwork(10, network => (network.LossShare, network.DelaySeconds) =
+            (framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0, 0));
         run.StartCareerRace(GameModes.Exhibition);
         framesWithoutConnection = 15 * 30;
         MultiplayerClient.instance.network.ForceStopClient(false);
@@ -354,7 +361,8 @@ public class MatchRaceTests
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The backend still has the record of the paid entry fee, so the player can get a refund.
-        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has(Backend.RaceEntryFunctions.EntryFeeStorageKey)));
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => account.Player.Has(Backend.RaceEntryFunctions.EntryFeeStorageKey)));
         GC.KeepAlive(server);
     }
 
@@ -452,7 +460,9 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
+                new() { D1Pos = 3, D2Pos = 12 }));
         run.RestartGame();
         UIManager.instance.ChangeScreen(screenType);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(screenType));
@@ -484,7 +494,9 @@ public class MatchRaceTests
         Assert.Equal(points, progress.GetTotalChampionshipPoints(progress.currentChampionship!));
 
         static void StoreRaceResult(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = mode, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 1, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = mode, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
+                new() { D1Pos = 1, D2Pos = 12 }));
     }
 
     [Fact]
@@ -493,7 +505,9 @@ public class MatchRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var races = Game.playerRank.numTotalRaces;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
+                new() { D1Pos = 3, D2Pos = 12 }));
         PostRaceRewards.TryAndProcessRaceResults();
         Game.raceQueueManager.PayForRace(GameModes.Championship, null);
         run.WaitForMessage().OnContinueButton();

@@ -131,7 +131,8 @@ public class NetworkRaceTests
         RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
-                maxFramesWithWrongLap = Math.Max(maxFramesWithWrongLap, framesWithWrongLapByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesWithWrongLapByCar[car.id] + 1 : 0);
+                maxFramesWithWrongLap = Math.Max(maxFramesWithWrongLap, framesWithWrongLapByCar[car.id] =
+                    GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesWithWrongLapByCar[car.id] + 1 : 0);
             return !RaceTestFixture.Session.hasSessionEnded;
         });
         Assert.InRange(maxFramesWithWrongLap, 1, 10 / FrameSeconds);
@@ -191,7 +192,8 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], GetClientCarById(car).position));
+                if (frame > 60 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1)
+                    maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], GetClientCarById(car).position));
                 previousPositions[car] = GetClientCarById(car).position;
             }
             return frame < lastFrameWithoutUpdates + 90;
@@ -235,9 +237,12 @@ public class NetworkRaceTests
             {
                 var position = GetClientCarById(car).position;
                 if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates) maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
-                if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates && frame < firstFrameWithoutUpdates + framesWithoutUpdates) maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
-                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates - 1) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
-                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates + 40) Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
+                if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates && frame < firstFrameWithoutUpdates + framesWithoutUpdates)
+                    maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
+                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates - 1)
+                    positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
+                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates + 40)
+                    Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
                 previousPositions[car] = position;
             }
             return firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates + framesWithoutUpdates + 60;
@@ -301,7 +306,8 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 var position = GetClientCarById(car).position;
-                if (frame > joinFrame && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
+                if (frame > joinFrame && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1)
+                    maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
                 previousPositions[car] = position;
             }
             return frame < joinFrame + 90;

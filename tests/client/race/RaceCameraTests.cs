@@ -32,7 +32,8 @@ public class RaceCameraTests
 
         Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
         run.RunUntil(() => !Camera.isTransitioning);
-        for (var frame = 0; frame < 100; frame++, run.RunFrame()) Assert.True(FollowedCarScreenPosition is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{FollowedCarScreenPosition}");
+        for (var frame = 0; frame < 100; frame++, run.RunFrame())
+            Assert.True(FollowedCarScreenPosition is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{FollowedCarScreenPosition}");
     }
 
     [Theory]
@@ -133,7 +134,8 @@ public class RaceCameraTests
             Camera.SetBehaviour(Behaviour.Static, false, 0);
             for (var frame = 0; frame < 30; frame++) run.RunFrame();
             Camera.SetBehaviour(Behaviour.CarLock, true, 2);
-            for (run.RunFrame(); Camera.isTransitioning; run.RunFrame()) Assert.True(FollowedCarScreenPosition is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{FollowedCarScreenPosition}");
+            for (run.RunFrame(); Camera.isTransitioning; run.RunFrame())
+                Assert.True(FollowedCarScreenPosition is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{FollowedCarScreenPosition}");
         }
     }
 
@@ -238,7 +240,8 @@ public class RaceCameraTests
         Camera.SetBehaviour(view, false, 0);
         run.RunFrame();
         var track = RaceTestFixture.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
-        var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X), track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
+        var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X),
+            track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
         Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
         Assert.InRange((left + right) / 2, expectedTrackMiddleX - .05f, expectedTrackMiddleX + .05f);
     }

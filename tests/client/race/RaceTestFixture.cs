@@ -62,13 +62,20 @@ public sealed class RaceTestFixture : IDisposable
     {
         var (events, now) = (new Career.GameContent().WeeklyEvents, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
         var noon = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(2.5);
-        while (!Array.Exists(events.EventsChampionshipData, eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
+        while (!Array.Exists(events.EventsChampionshipData,
+            eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id))
+            noon = noon.AddDays(7);
         return noon - now;
     }
 
     private void Start()
     {
-        _runningGame = new(new() { Profile = _profileFolder, RandomSeed = _seed, Language = "English", OffsetFromSystemClock = _nextGameLaunchTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, ShouldNewTeamSkipFirstSeries = _hasExperiencedTeam });
+        _runningGame = new(new()
+        {
+            Profile = _profileFolder, RandomSeed = _seed, Language = "English",
+            OffsetFromSystemClock = _nextGameLaunchTime - new VLTShared.GameClock().GetUtcNow(),
+            StartsWithTutorial = _hasTutorial, ShouldNewTeamSkipFirstSeries = _hasExperiencedTeam
+        });
         Services.Current.Clock.Hold(_nextGameLaunchTime);
         FrameDrivenClock.Start();
         Log.Received += line =>
@@ -86,7 +93,8 @@ public sealed class RaceTestFixture : IDisposable
     /// <summary>The race in the simulation, as opposed to what the game shows of it.</summary>
     public static VLTShared.RaceManager SimulatedRace => Game.localSimManager.localSimulation.raceManager;
 
-    private static string GameStateDescription => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
+    private static string GameStateDescription =>
+        $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
 
     /// <summary>Starts a race, and runs it until the lights go out.</summary>
     public void Race(QuickRace race)
@@ -165,7 +173,9 @@ public sealed class RaceTestFixture : IDisposable
     {
         if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen wornPartsScreen }) return;
         if (wornPartsScreen.continueButton.Interactable) _runningGame.World.Click(wornPartsScreen.continueButton.Node);
-        else if (wornPartsScreen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
+        else if (wornPartsScreen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false)
+            .FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first)
+            first.toggle.On = true;
     }
 
     /// <summary>Waits for the next confirmation dialog. News dialogs that open before it are closed.</summary>

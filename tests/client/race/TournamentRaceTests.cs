@@ -133,7 +133,9 @@ public class TournamentRaceTests
         MoveClockToFirstTournamentDay(run);
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
+            PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
+                new() { D1Pos = 3, D2Pos = 12 });
             RaceResultProcessor.SettleLastRace(account);
         });
         run.RestartGame();

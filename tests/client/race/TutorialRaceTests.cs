@@ -31,12 +31,16 @@ public class TutorialRaceTests
             // car moves up to 22 metres at once. A car that moves 24 metres has jumped, which is a fault.
             for (var i = 0; i < last.Length; i++)
             {
-                if (last[i] != default) Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
+                if (last[i] != default)
+                    Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24,
+                        $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
                 last[i] = cars[i].WorldPosition;
                 // The recorded race is played faster than it was driven, but the speed that is shown for a car is the original one.
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var shownCar = RaceTestFixture.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
-                if (shownCar.distanceAlongTrack != null) Assert.True(RaceTestFixture.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
+                if (shownCar.distanceAlongTrack != null)
+                    Assert.True(RaceTestFixture.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f,
+                        $"Car {i} is seen beside the road in stage {stage}.");
             }
             return false;
         });
@@ -57,14 +61,17 @@ public class TutorialRaceTests
     public void The_recorded_first_race_stays_on_the_road_of_its_circuit()
     {
         var recordedRace = SessionTutorialInstance.ReadFirstRace();
-        var race = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(new RaceDefinition((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
+        var race = new HeadlessRace(
+            RaceBalancingValues.CreateSimulationConfig(new RaceDefinition((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)),
+            new TeamGenerator(1).Create(new()), 1);
         var gates = race.Race.circuitScene.GetTrackPath().data.gates;
         foreach (var carPath in recordedRace.Stages.SelectMany(stage => stage.Cars))
             for (var i = 0; i < carPath.X.Length; i++)
             {
                 if (carPath.Marks.FindLast(change => change.Point <= i && change.Path != null)!.Path != (int)VLTShared.PathController.PathType.Track) continue;
                 var distanceFromRoad = gates.Min(gate => (gate.position - new SimVector3(carPath.X[i], gate.position.y, carPath.Z[i])).magnitude);
-                Assert.True(distanceFromRoad < 40, $"A car drives {distanceFromRoad:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
+                Assert.True(distanceFromRoad < 40,
+                    $"A car drives {distanceFromRoad:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
             }
     }
 
@@ -101,7 +108,9 @@ public class TutorialRaceTests
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceTestFixture.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceTestFixture.View.Cars.Select(car => car.LastName).Distinct().Count());
-        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.DriverOrderReceiver!.GetFuelPerLap(car.EngineMode), .001f));
+        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(
+            RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode),
+            car.DriverOrderReceiver!.GetFuelPerLap(car.EngineMode), .001f));
 
         // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
         var tutorial = RaceTestFixture.Game.tutorialManager;
@@ -120,7 +129,8 @@ public class TutorialRaceTests
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
         for (var frame = 0; frame < 5; frame++) run.RunFrame();
         var rainTyreCar = RaceTestFixture.View.GetPlayersCars().First();
-        Assert.Equal((global::TyreSet.Compound.Wet, true), (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
+        Assert.Equal((global::TyreSet.Compound.Wet, true),
+            (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);
 

@@ -30,7 +30,8 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
         {
             for (var frame = 0; !condition(); frame++)
             {
-                Assert.True(frame < MaxFramesPerWait, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', LoggedWarnings)}");
+                Assert.True(frame < MaxFramesPerWait,
+                    $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', LoggedWarnings)}");
                 RunFrame();
             }
         }
@@ -60,7 +61,11 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
             {
                 try
                 {
-                    using var run = new RunningGame(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true, FirstInstanceProfileFolder = hostProfileFolder, OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new RunningGame(new()
+                    {
+                        Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true,
+                        FirstInstanceProfileFolder = hostProfileFolder, OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow()
+                    });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);

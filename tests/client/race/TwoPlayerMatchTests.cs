@@ -19,7 +19,8 @@ public class TwoPlayerMatchTests
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
-        using (var games = new TwoGameInstances(mode == GameModes.Event ? RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect, RaceTestFixture.StartTime) : default))
+        using (var games = new TwoGameInstances(mode == GameModes.Event
+            ? RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect, RaceTestFixture.StartTime) : default))
             games.Play(() => Services.Current.ConfigureMatchServer = options =>
             {
                 if (hasBadConnection) network = new(options.Address);
@@ -76,7 +77,8 @@ public class TwoPlayerMatchTests
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            var driverId = ComputerTeams.Ids(account.CareerProgress.Championship).SelectMany(id => RaceTeamBuilder.BuildTeam(account, id).Cars).First(car => account.Player.Driver(car.Driver.ID) != null).Driver.ID;
+            var driverId = ComputerTeams.Ids(account.CareerProgress.Championship).SelectMany(id => RaceTeamBuilder.BuildTeam(account, id).Cars)
+                .First(car => account.Player.Driver(car.Driver.ID) != null).Driver.ID;
             account.Player.Driver(driverId)!.State.ContractRaceCount = 8;
             account.CurrentTeam.Drivers[0].ItemId = driverId;
         });

@@ -146,7 +146,8 @@ public class DialogTests : InterfaceTest
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, .06f);
         ConfirmationDialog.Show(null, "No", () =>
         {
-            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => ConfirmationDialog.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), blocksInput: isInputBlocked);
+            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(),
+                _ => ConfirmationDialog.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), blocksInput: isInputBlocked);
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
         Assert.True(RunUntil(() =>

@@ -61,7 +61,8 @@ public class PageTests : InterfaceTest
             FaultyBackend.Current.RequestSent += requests.Add;
             Manager.currentScreen!.Refresh();
             FaultyBackend.Current.RequestSent -= requests.Add;
-            if (requests.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen) faults.Add($"{page} {string.Join(", ", requests)}");
+            if (requests.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen)
+                faults.Add($"{page} {string.Join(", ", requests)}");
             Services.Current.Clock.ShiftTime(TimeSpan.FromDays(-8));
         }
         Assert.Equal("", string.Join('\n', faults));
@@ -79,7 +80,8 @@ public class PageTests : InterfaceTest
             var labelPositionsAfterResize = GetLabelPositions();
             Run.Open($"{page}");
             var labelPositionsAfterReopening = GetLabelPositions();
-            if (labelPositionsAfterResize.Find(place => labelPositionsAfterReopening.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
+            if (labelPositionsAfterResize.Find(place => labelPositionsAfterReopening.Exists(other =>
+                other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
                 faults.Add($"{movedLabel} {labelPositionsAfterReopening.Find(other => other.Path == movedLabel.Path)}");
         }
         Assert.Equal("", string.Join('\n', faults));
@@ -89,7 +91,9 @@ public class PageTests : InterfaceTest
             RunSeconds(2);
             // A countdown's changing digits move the labels beside it, so labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => Run.World.IsMiddleVisible(label.Node))
-                .Select(label => (ScreenContentReader.GetPath(label.Node), string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)), label.Node.Rect.ScreenPosition))];
+                .Select(label => (ScreenContentReader.GetPath(label.Node),
+                    string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)),
+                    label.Node.Rect.ScreenPosition))];
         }
     }
 
@@ -135,9 +139,12 @@ public class PageTests : InterfaceTest
         var (game, careerValueIncrement) = (Game.instance, 3);
         foreach (var type in new[]
         {
-            UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen, UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
-            UIScreenType.EngineSelectionScreen, UIScreenType.EngineUpgradeScreen, UIScreenType.HireStaffScreen, UIScreenType.HQScreen, UIScreenType.LeadEngineerDetailsScreen, UIScreenType.MyTeamScreen,
-            UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.ReplaceStaffScreen, UIScreenType.ScoutingScreen, UIScreenType.SponsorsScreen, UIScreenType.StoreScreen,
+            UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen,
+            UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
+            UIScreenType.EngineSelectionScreen, UIScreenType.EngineUpgradeScreen, UIScreenType.HireStaffScreen,
+            UIScreenType.HQScreen, UIScreenType.LeadEngineerDetailsScreen, UIScreenType.MyTeamScreen,
+            UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.ReplaceStaffScreen,
+            UIScreenType.ScoutingScreen, UIScreenType.SponsorsScreen, UIScreenType.StoreScreen,
         })
         {
             Run.Open($"{type}");

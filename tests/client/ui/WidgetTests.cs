@@ -283,7 +283,8 @@ public class WidgetTests : InterfaceTest
 
         void Fill(params string[] playerNames)
         {
-            var places = playerNames.Select(name => new LobbySlot(LobbySlotState.Player, name, Id: name)).Concat(Enumerable.Repeat(new LobbySlot(LobbySlotState.Bot), LobbyScreen.MaxPlayers - playerNames.Length));
+            var places = playerNames.Select(name => new LobbySlot(LobbySlotState.Player, name, Id: name))
+                .Concat(Enumerable.Repeat(new LobbySlot(LobbySlotState.Bot), LobbyScreen.MaxPlayers - playerNames.Length));
             lobbyWidget.Setup(new("K7PXQ9MA", null, "", "", "", "", true, false, [.. places]), isHost: false);
         }
     }

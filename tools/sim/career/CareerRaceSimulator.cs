@@ -52,7 +52,8 @@ public static class CareerRaceSimulator
     {
         var headlessRace = new HeadlessRace(match.CreateSimulationConfig(), new()
         {
-            playersJsonData = match.TeamsJson, playersSkillLevel = match.ComputerTeamSkillLevels, playerData = Array.ConvertAll(match.Teams, AsComputerTeam), qualifyingResults = grid,
+            playersJsonData = match.TeamsJson, playersSkillLevel = match.ComputerTeamSkillLevels,
+            playerData = Array.ConvertAll(match.Teams, AsComputerTeam), qualifyingResults = grid,
             gameModeID = (short)match.Criteria.Mode, tier = (short)match.Criteria.Series, championshipID = (short)match.Criteria.Championship, eventID = -1,
         }, (int)(match.Seed & int.MaxValue));
         headlessRace.RunToEnd();

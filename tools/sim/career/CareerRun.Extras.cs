@@ -41,7 +41,10 @@ public sealed partial class CareerRun
 
             void Claim(List<PlayerSeasonPassClaim> claimedRewards, int path)
             {
-                if (!claimedRewards.Exists(claim => claim.level == level) && Call(server => server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
+                if (!claimedRewards.Exists(claim => claim.level == level)
+                    && Call(server => server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))?.response
+                        == SeasonPassClaimResult.ClaimResponse.Success)
+                    Count("pass");
             }
         }
     }

@@ -20,7 +20,9 @@ public sealed partial class CareerRun
         var championship = _content.Championship(progress.Championship)!.IDString;
         var offers = _backend.Server.TitleData.CreateMaterialOffers(DayAndWeekCalculator.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
-            if (_currencyBalances["PT"] > 2 * MinTokenReserve && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
+            if (_currencyBalances["PT"] > 2 * MinTokenReserve
+                && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] })))
+                Refresh();
         if (!_ownedItems.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
             Buy("viptoken", ShopRules.DefaultStoreId);

@@ -67,7 +67,8 @@ public sealed partial class CareerRun
             Refresh();
             var empty = Array.Find(CurrentTeam.Drivers, driverSlot => !DriverCareerRules.IsUnderContract(GetDriverCard(driverSlot.ItemId)))?.ItemId;
             if (empty == null) return;
-            if (attempt == Timeout) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_currencyBalances["MN"]} and {_currencyBalances["PT"]} tokens.");
+            if (attempt == Timeout)
+                throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_currencyBalances["MN"]} and {_currencyBalances["PT"]} tokens.");
             if (TryCall(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
             Sign(empty, empty);
             Refresh();
@@ -141,7 +142,8 @@ public sealed partial class CareerRun
         var headquarters = CallOrThrow(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(applicantProfiles) })).HQData!;
         Engineer(headquarters);
         if (CanSpend(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && ShouldDecideWisely) TryCall(server => server.HQ_UpgradeHQLevel());
-        if (CanSpend(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && ShouldDecideWisely) TryCall(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+        if (CanSpend(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && ShouldDecideWisely)
+            TryCall(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
         if (headquarters.ProjectInProgress == null && FindNextProject(headquarters) is { } next && CanSpend(next.cost) && ShouldDecideWisely
             && TryCall(server => server.Projects_StartProject(new() { ProjectID = next.id }))) Count("project");
     }
@@ -234,7 +236,9 @@ public sealed partial class CareerRun
             for (var left = 6; left > 0; left--)
             {
                 // A player who decides wisely improves his driver's lowest skill; otherwise he improves any skill.
-                var stat = _random.Next() >= _playerHabits.WisePurchaseShare ? _random.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(driverSlot.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
+                var stat = _random.Next() >= _playerHabits.WisePurchaseShare
+                    ? _random.Next(6)
+                    : Enumerable.Range(0, 6).MinBy(i => _content.Driver(driverSlot.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
             if (TryCall(server => server.Driver_UpgradeDriver(new() { cardID = card.ItemInstanceId, stats = points })))

@@ -24,8 +24,13 @@ public sealed partial class CareerRun
         if (_recentPrizes.Count > 2 * MaxRacesToNextPurchase) _recentPrizes.Dequeue();
         if (progress.Series < FirstSeriesWithMoneyChecks) return;
         _raceStreakWithTooMuchMoney = wins > MaxUnspentWinPrizes ? _raceStreakWithTooMuchMoney + 1 : 0;
-        _racesSinceAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _racesSinceAffordablePurchase + 1;
-        (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney), Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase));
+        _racesSinceAffordablePurchase = FindNextPurchase(progress) is { } next
+            && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average()
+            ? 0
+            : _racesSinceAffordablePurchase + 1;
+        (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (
+            Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney),
+            Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase));
     }
 
     /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>
@@ -52,7 +57,8 @@ public sealed partial class CareerRun
     {
         var titles = _backend.Server.TitleData;
         var currentTournament = TournamentSchedule.At(_clock.UtcNow);
-        var upgradeTree = CustomEngineRules.GetResearchTree(titles.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), titles.GetData<TournamentRosterData[]>("TournamentRoster"), currentTournament.RosterID)!;
+        var upgradeTree = CustomEngineRules.GetResearchTree(titles.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
+            titles.GetData<TournamentRosterData[]>("TournamentRoster"), currentTournament.RosterID)!;
         var nodes = titles.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(node => node.ID);
         return from index in Enumerable.Range(0, 2)
                from column in Enumerable.Range(0, CustomEngineRules.GetOpenColumnCount(upgradeTree, currentTournament.GlobalIndex))

@@ -76,7 +76,9 @@ public sealed partial class CareerRun : IDisposable
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.ChanceToManageTeamAfterRace || Statistics.UnspentWinPrizesAfterEachRace.LastOrDefault() > UnspentWinPrizesBeforeShopping) ManageTeam();
+            if (_random.Next() < _playerHabits.ChanceToManageTeamAfterRace
+                || Statistics.UnspentWinPrizesAfterEachRace.LastOrDefault() > UnspentWinPrizesBeforeShopping)
+                ManageTeam();
             _clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _currencyBalances["MN"]);

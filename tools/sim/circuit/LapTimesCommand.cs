@@ -21,7 +21,8 @@ public sealed partial class LapTimesCommand : ISimCommand
         if (circuits.Count == 0) circuits.AddRange(CircuitArguments.ReadAllVenues().Select(venue => venue.Circuit));
 
         var laps = circuits.SelectMany(circuit => CircuitBuilder.GetVenue(circuit).Layouts.Select((layout, i) => (circuit, layout, i)))
-            .AsParallel().AsOrdered().Select(circuitLayout => (circuitLayout.circuit, circuitLayout.layout, circuitLayout.i, Time: MeasureMedianLapTime(circuitLayout.circuit, circuitLayout.i))).ToList();
+            .AsParallel().AsOrdered().Select(circuitLayout => (circuitLayout.circuit, circuitLayout.layout, circuitLayout.i,
+                Time: MeasureMedianLapTime(circuitLayout.circuit, circuitLayout.i))).ToList();
         foreach (var (circuit, layout, i, time) in laps)
         {
             var length = new TrackShape(CircuitBuilder.GetVenue(circuit), layout).Length;

@@ -31,7 +31,8 @@ public sealed class RaceCommand : ISimCommand
 
         using var _ = race.Context.Enter();
         var report = new RaceReport(race, recorder);
-        Console.WriteLine(TerminalColours.FormatBold($"\n{setup.DescribeSetup(race.Session.lapCount)}") + TerminalColours.FormatFaint($"   seed {seed}, computed in {stopwatch.Elapsed.TotalSeconds:0.00} s\n"));
+        Console.WriteLine(TerminalColours.FormatBold($"\n{setup.DescribeSetup(race.Session.lapCount)}")
+            + TerminalColours.FormatFaint($"   seed {seed}, computed in {stopwatch.Elapsed.TotalSeconds:0.00} s\n"));
         report.PrintGrid();
         report.PrintLaps();
         report.PrintRaceEvents();

@@ -133,7 +133,8 @@ public sealed class RaceRecorder
                 if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting) _closeCarPairs.Remove((car.id, other.id));
                 else
                 {
-                    SmallestDistanceBetweenCars = Math.Min(SmallestDistanceBetweenCars, CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
+                    SmallestDistanceBetweenCars = Math.Min(SmallestDistanceBetweenCars,
+                        CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
                     if (_closeCarPairs.Add((car.id, other.id))) CloseDuelCount++;
                 }
             }

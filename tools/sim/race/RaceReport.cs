@@ -86,7 +86,8 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     {
         var stops = _standings.Sum(car => car.timer.stops);
         Console.WriteLine($"{stops} stops, {recorder.OvertakeCount} overtakes after the first lap ({recorder.OvertakesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
-        if (recorder.CloseDuelCount > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistanceBetweenCars:0.0} m apart.");
+        if (recorder.CloseDuelCount > 0)
+            Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistanceBetweenCars:0.0} m apart.");
         if (recorder.SpeedBoostCountsByKind.Count > 0)
             Console.WriteLine($"Boosts: {string.Join(", ", recorder.SpeedBoostCountsByKind.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }

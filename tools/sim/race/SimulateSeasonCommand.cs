@@ -38,7 +38,8 @@ public sealed class SimulateSeasonCommand : ISimCommand
         var baseRaceDefinition = new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RejectUnreadArguments();
         if (races < 1) throw new CommandException("--races must be at least 1.");
-        if (weather is not (null or AllValuesKeyword or AllRainyWeatherKeyword)) baseRaceDefinition = baseRaceDefinition with { WeatherCurve = RaceCommandLineOptions.FindWeatherIndex(weather) };
+        if (weather is not (null or AllValuesKeyword or AllRainyWeatherKeyword))
+            baseRaceDefinition = baseRaceDefinition with { WeatherCurve = RaceCommandLineOptions.FindWeatherIndex(weather) };
         if (mode != null && mode != AllValuesKeyword) baseRaceDefinition = baseRaceDefinition with { RuleSet = RaceCommandLineOptions.FindRuleSetName(mode) };
 
         var layouts = shouldUseAllCircuits ? GetAllLayouts() : [(baseRaceDefinition.Circuit, baseRaceDefinition.Layout)];
@@ -139,8 +140,10 @@ public sealed class SimulateSeasonCommand : ISimCommand
         var wins = excitementByRace.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
         var usesByStrategy = excitementByRace.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
         var carCount = excitementByRace.Sum(race => race.Strategies.Length);
-        var successOfPittingEarlier = (Won: excitementByRace.Sum(race => race.PlacesWonByPittingBeforeRival.Won), All: excitementByRace.Sum(race => race.PlacesWonByPittingBeforeRival.All));
-        var successOfPittingLater = (Won: excitementByRace.Sum(race => race.PlacesWonByPittingAfterRival.Won), All: excitementByRace.Sum(race => race.PlacesWonByPittingAfterRival.All));
+        var successOfPittingEarlier = (Won: excitementByRace.Sum(race => race.PlacesWonByPittingBeforeRival.Won),
+            All: excitementByRace.Sum(race => race.PlacesWonByPittingBeforeRival.All));
+        var successOfPittingLater = (Won: excitementByRace.Sum(race => race.PlacesWonByPittingAfterRival.Won),
+            All: excitementByRace.Sum(race => race.PlacesWonByPittingAfterRival.All));
 
         Console.WriteLine(TerminalColours.FormatHeading("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
         Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.OvertakeCountUnderSafetyCar), "1 or less");
@@ -163,9 +166,12 @@ public sealed class SimulateSeasonCommand : ISimCommand
             Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercent), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
             var (secondsLostByExtraPitStop, raceSetups) = (new double[TwoStopStrategyMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
-            Parallel.For(0, secondsLostByExtraPitStop.Length, OneRacePerCore, i => secondsLostByExtraPitStop[i] = PitStopStrategyComparison.MeasureSecondPitStopLoss(raceSetups[i % raceSetups.Length], seed + i));
+            Parallel.For(0, secondsLostByExtraPitStop.Length, OneRacePerCore,
+                i => secondsLostByExtraPitStop[i] = PitStopStrategyComparison.MeasureSecondPitStopLoss(raceSetups[i % raceSetups.Length], seed + i));
             double[] sortedSecondsLostByExtraPitStop = [.. secondsLostByExtraPitStop.Where(double.IsFinite).Order()];
-            Line("cost of a second stop, s", sortedSecondsLostByExtraPitStop.Length > 0 ? sortedSecondsLostByExtraPitStop[sortedSecondsLostByExtraPitStop.Length / 2] : double.NaN, "below 4");
+            Line("cost of a second stop, s",
+                sortedSecondsLostByExtraPitStop.Length > 0 ? sortedSecondsLostByExtraPitStop[sortedSecondsLostByExtraPitStop.Length / 2] : double.NaN,
+                "below 4");
         }
 
         static void Line(string name, double value, string target, string note = "") =>

@@ -32,7 +32,8 @@ public sealed class FirstRaceRecorder
 
     /// <summary>A stage of the planned story. It ends when the race has reached the planned state.</summary>
     /// <param name="Name">Null if this stage continues the previous one, without a new task for the player.</param>
-    public sealed record PlannedRaceStage(string? Name, int FollowedCarId, float MinSeconds, float MaxSeconds, Action<FirstRaceRecorder> GiveOrders, Func<FirstRaceRecorder, bool> IsDone);
+    public sealed record PlannedRaceStage(string? Name, int FollowedCarId, float MinSeconds, float MaxSeconds,
+        Action<FirstRaceRecorder> GiveOrders, Func<FirstRaceRecorder, bool> IsDone);
 
     /// <summary>A stage of the story as it was recorded. Each frame has the state of all cars.</summary>
     public sealed record RecordedRaceStage(PlannedRaceStage PlannedStage, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
@@ -54,7 +55,10 @@ public sealed class FirstRaceRecorder
     /// For how many seconds the player's first car is at a place that doesn't fit
     /// the story: it must never lead, and has to be third in the last two stages.
     /// </summary>
-    public float SecondsWithUnplannedRaceOrder => RecordedRaceStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1 || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)) * Step / RaceSecondsPerPlaybackSecond;
+    public float SecondsWithUnplannedRaceOrder =>
+        RecordedRaceStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1
+            || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3))
+        * Step / RaceSecondsPerPlaybackSecond;
 
     /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
     public string? FailedStageName { get; private set; }
@@ -115,7 +119,8 @@ public sealed class FirstRaceRecorder
         {
             recording._playerTyreCondition = .72f;
             // Adds enough fuel for fast engine modes in the rest of the race.
-            foreach (var id in new[] { PlayerCarId, TeamMate }) recording.Car(id).performance.fuel.ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
+            foreach (var id in new[] { PlayerCarId, TeamMate })
+                recording.Car(id).performance.fuel.ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
             recording.Tyres(TeamMate, .6f);
             recording.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
         }, recording =>
@@ -150,7 +155,9 @@ public sealed class FirstRaceRecorder
                 if (recording.GetPlace(id) <= 2 || id == PlayerCarId) recording.Pit(id, TyreOption.First);
         }, recording =>
         {
-            recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id) ? recording.GetPlace(id) < recording.GetPlace(PlayerCarId) ? 1 : .5f : recording.GetPlace(id) <= 2 ? .5f : .2f);
+            recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id)
+                ? recording.GetPlace(id) < recording.GetPlace(PlayerCarId) ? 1 : .5f
+                : recording.GetPlace(id) <= 2 ? .5f : .2f);
             if (recording.HasStopped(PlayerCarId))
                 for (var id = 1; id < Cars; id++)
                     if (!recording.HasStopped(id) && recording.IsOnTrack(id) && !recording.Car(id).strategy.IsGoingToPit()) recording.Pit(id, TyreOption.Second);
@@ -164,7 +171,8 @@ public sealed class FirstRaceRecorder
         {
             recording.KeepFirstThreeCarsInOrder();
             recording.Tyres(TeamMate, .6f);
-            if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId) recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
+            if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId)
+                recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
             return recording.HasHeldPlaceLongEnough(TeamMate, recording._placeToGain) && recording.GetPlace(PlayerCarId) == 3;
         }),
         new("Flag", PlayerCarId, 4, 30, recording => { }, recording =>
@@ -285,8 +293,11 @@ public sealed class FirstRaceRecorder
     private float UpdateTyreCondition(RacingVehicle car)
     {
         const float wearPerPlaybackSecond = .0105f;
-        if (car.id == PlayerCarId && (_previousTyreSetsByCar[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _recordedTyreConditionsByCar[PlayerCarId] = car.setup.tyreSet.GetCondition();
-        if (car.setup.tyreSet != _previousTyreSetsByCar[car.id]) (_previousTyreSetsByCar[car.id], _recordedTyreConditionsByCar[car.id]) = (car.setup.tyreSet, _previousTyreSetsByCar[car.id] == null ? _recordedTyreConditionsByCar[car.id] : 1);
+        if (car.id == PlayerCarId && (_previousTyreSetsByCar[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0)
+            return _recordedTyreConditionsByCar[PlayerCarId] = car.setup.tyreSet.GetCondition();
+        if (car.setup.tyreSet != _previousTyreSetsByCar[car.id])
+            (_previousTyreSetsByCar[car.id], _recordedTyreConditionsByCar[car.id]) =
+                (car.setup.tyreSet, _previousTyreSetsByCar[car.id] == null ? _recordedTyreConditionsByCar[car.id] : 1);
         return _recordedTyreConditionsByCar[car.id] = Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond, .04f);
     }
 

@@ -40,7 +40,8 @@ public static class FirstRaceScriptWriter
 
     public static ScriptedRace Convert(FirstRaceRecorder recording) => new()
     {
-        Circuit = (int)FirstRaceRecorder.Venue, Laps = FirstRaceRecorder.LapsBeforeRecording + FirstRaceRecorder.RecordedLapCount, Pace = FirstRaceRecorder.RaceSecondsPerPlaybackSecond,
+        Circuit = (int)FirstRaceRecorder.Venue, Laps = FirstRaceRecorder.LapsBeforeRecording + FirstRaceRecorder.RecordedLapCount,
+        Pace = FirstRaceRecorder.RaceSecondsPerPlaybackSecond,
         Stages = [.. recording.RecordedRaceStages.Select(stage => new ScriptedRacePhase
         {
             Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
@@ -130,12 +131,14 @@ public static class FirstRaceScriptWriter
             // The game interpolates the tyre condition between two stored values. So it is stored directly before
             // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
             var hasNewTyres = i + 1 < keptFrameIndices.Count && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
-            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastStoredTelemetryFrameIndex >= MaxSimulationStepsBetweenTelemetry)
+            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres
+                || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastStoredTelemetryFrameIndex >= MaxSimulationStepsBetweenTelemetry)
             {
                 var carStateChange = At(carPath, i);
                 (carStateChange.Fuel, carStateChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
-                (carStateChange.Tyres, carStateChange.Condition) = (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                (carStateChange.Tyres, carStateChange.Condition) =
+                    (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastStoredTelemetryFrameIndex = keptFrameIndices[i];
             }
@@ -152,7 +155,11 @@ public static class FirstRaceScriptWriter
             lastStoredStandingsFrameIndex = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];
             var leader = carStates.MaxBy(other => other.Lap);
-            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecorder.LapsBeforeRecording + 1, Time = MathF.Round(stage.RaceProgressByFrame[keptFrameIndices[i]], 4) };
+            At(carPath, i).Standings = new()
+            {
+                Places = places, Lap = leader.Lap + FirstRaceRecorder.LapsBeforeRecording + 1,
+                Time = MathF.Round(stage.RaceProgressByFrame[keptFrameIndices[i]], 4)
+            };
         }
     }
 }

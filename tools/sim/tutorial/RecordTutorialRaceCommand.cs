@@ -27,7 +27,11 @@ public sealed class RecordTutorialRaceCommand : ISimCommand
             lock (attemptCountByOutcome)
             {
                 attemptCountByOutcome[end] = attemptCountByOutcome.GetValueOrDefault(end) + 1;
-                if (recording.FailedStageName == null && (best is not { } previousBest || (recording.Seconds + 5 * recording.SecondsWithUnplannedRaceOrder, seed).CompareTo((previousBest.Film.Seconds + 5 * previousBest.Film.SecondsWithUnplannedRaceOrder, previousBest.Seed)) < 0)) best = (recording, seed);
+                if (recording.FailedStageName == null
+                    && (best is not { } previousBest
+                        || (recording.Seconds + 5 * recording.SecondsWithUnplannedRaceOrder, seed)
+                            .CompareTo((previousBest.Film.Seconds + 5 * previousBest.Film.SecondsWithUnplannedRaceOrder, previousBest.Seed)) < 0))
+                    best = (recording, seed);
             }
         });
         foreach (var (end, count) in attemptCountByOutcome) Console.WriteLine($"{count,5} {end}");

@@ -32,7 +32,9 @@ public sealed class TutorialRaceCommand : ISimCommand
         var wornTyreCondition = content.RemoteConfigInts["TutorialTyresDilemmaPercentage"] / 100f;
         PitStopStrategy[] pitStopStrategies =
         [
-            new("follows the prompts", warning, content.RemoteConfigInts["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second), new("late", 0, 0),
+            new("follows the prompts", warning, content.RemoteConfigInts["TutorialD2TyresDilemmaPercentage"] / 100f),
+            new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second),
+            new("late", 0, 0),
             new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
@@ -41,7 +43,9 @@ public sealed class TutorialRaceCommand : ISimCommand
             {
                 var results = new PlayfabPlayerResults.TeamResults[raceCountPerStrategy];
                 Parallel.For(0, raceCountPerStrategy, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
-                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TutorialRaceSetup.OpponentTeamCount, TutorialRaceSetup.OpponentTeamCount), race, pitStopStrategy, seed));
+                    seed => results[seed] = RunRace(content,
+                        teams.GetRange((race - 1) * TutorialRaceSetup.OpponentTeamCount, TutorialRaceSetup.OpponentTeamCount),
+                        race, pitStopStrategy, seed));
                 int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
                 Console.WriteLine($"race {race}, {pitStopStrategy.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
             }
@@ -51,7 +55,8 @@ public sealed class TutorialRaceCommand : ISimCommand
     private static PlayfabPlayerResults.TeamResults RunRace(GameContent content, List<TutorialSimTeamData> opponents, int race, PitStopStrategy pitStopStrategy, int seed)
     {
         var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
-        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TutorialRaceSetup.GetPlayerTeamPerformance(content, CreateNewTeam(content), content.RemoteConfigInts["TutorialSimPlayerPerformance"]))];
+        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId,
+            TutorialRaceSetup.GetPlayerTeamPerformance(content, CreateNewTeam(content), content.RemoteConfigInts["TutorialSimPlayerPerformance"]))];
         teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TutorialRaceSetup.GetOpponentTeamPerformance(content, team))));
         var grid = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         var config = new MSG_Wrapper_SetupTeamsConfig
@@ -71,14 +76,19 @@ public sealed class TutorialRaceCommand : ISimCommand
             gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
         };
         var circuitAndLayout = championship.Races[2 * (race - 1)];
-        var setup = new RaceDefinition((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
+        var setup = new RaceDefinition((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength)
+        {
+            RuleSet = "TwoCompounds"
+        };
         var headlessRace = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(setup), config, seed);
         headlessRace.RunToEnd(() =>
         {
             using var _ = headlessRace.Context.Enter();
             foreach (var car in headlessRace.Race.vehicleManager.vehicles[..2])
                 if (headlessRace.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitStopStrategy.FirstCarMinTyreCondition : pitStopStrategy.SecondCarMinTyreCondition)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
+                    && car.setup.tyreSet.GetCondition()
+                        <= (car.carID == 0 ? pitStopStrategy.FirstCarMinTyreCondition : pitStopStrategy.SecondCarMinTyreCondition))
+                    car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
         });
         return headlessRace.BuildResults().Results[0];
 

@@ -70,7 +70,8 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
-        DisplayedBalance.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogManager && dialogManager.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
+        DisplayedBalance.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogManager
+            && dialogManager.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
     }
 
     public void OnUnload()
@@ -163,7 +164,8 @@ public sealed class UINavigationParticleEffects : UIElement
     private System.Numerics.Vector2 mOffset;
 
     private static readonly string[] Icons =
-        ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon", "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"];
+        ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon",
+            "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"];
 
     protected override void Layout(UIBuilder ui) => particleSystems = ui.CreatePerEnumValue<ParticleType, TypedParticleSystem>(type =>
     {
@@ -184,7 +186,8 @@ public sealed class UINavigationParticleEffects : UIElement
     {
         var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
         var activeTopBar = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
-        var place = activeTopBar.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node ?? activeTopBar.GetFirstBelow<UINavBarMaterials>()!.Node;
+        var place = activeTopBar.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node
+            ?? activeTopBar.GetFirstBelow<UINavBarMaterials>()!.Node;
         // Show this currency's box in the dialog's wallet, even if the page below the dialog hides it.
         if (dialogBar.Active) place.SetActive(true);
         return place;

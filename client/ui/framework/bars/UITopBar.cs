@@ -14,7 +14,8 @@ public class UITopBar : UIBarBase
     public UIAssistant assistantButton;
     public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
-    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsButton, menuButton;
+    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject,
+        materialsObject, buildPointsObject, tournamentStandingsButton, menuButton;
 
     /// <summary>The boxes with the player's balances, indexed by <see cref="CurrencyType"/>; null for event currency.</summary>
     [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;

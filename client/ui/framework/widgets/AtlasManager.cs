@@ -22,7 +22,8 @@ public sealed class AtlasManager
         Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, name.Contains("Standing")) ?? FindIcon(name));
         Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, true) ?? FindIcon(name));
         Content.AddSprites(nameof(Atlas.Cosmetics), ProfilePictureArt.Get);
-        foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
+        foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2,
+            Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
             Content.AddSprites(atlas.ToString(), FindIcon);
         Content.AddSprites(nameof(Atlas.Logos), ChampionshipEmblemArt.FindEmblem);
     }

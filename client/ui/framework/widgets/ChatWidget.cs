@@ -125,7 +125,8 @@ public class ChatWidget : UIElement
         foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSelfActive).OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
         {
             if (place >= MaxShownSmileys) chatEntry.SetActive(false);
-            else if (ReceivedSmileysOffset is var (top, right)) chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
+            else if (ReceivedSmileysOffset is var (top, right))
+                chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
             else chatEntry.Node.Rect.PlaceTopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width, PlayerChatEntry.Height);
             place++;
         }
@@ -221,7 +222,8 @@ public class PlayerChatEntry : UIElement
 public sealed class SmileyGraphic : Graphic
 {
     private static readonly string[] MouthPaths =
-        ["M8 17Q12 13 16 17", "M7.5 14Q12 19 16.5 14", "M8 17.5Q12 14 16 17.5", "M7 13.5Q12 21 17 13.5Z", "M8 16H16", "M7 13Q12 21 17 13Z", "M8.5 15.5Q12 18 15.5 15", "M8 14.5Q12 18 16 14.5M12.5 16.6V19", "M6.5 14H17.5Q16 19 12 19 8 19 6.5 14Z", "M9 17H15"];
+        ["M8 17Q12 13 16 17", "M7.5 14Q12 19 16.5 14", "M8 17.5Q12 14 16 17.5", "M7 13.5Q12 21 17 13.5Z", "M8 16H16", "M7 13Q12 21 17 13Z",
+            "M8.5 15.5Q12 18 15.5 15", "M8 14.5Q12 18 16 14.5M12.5 16.6V19", "M6.5 14H17.5Q16 19 12 19 8 19 6.5 14Z", "M9 17H15"];
 
     public SmileyGraphic() => CatchesTouches = false;
 

@@ -27,7 +27,8 @@ public sealed class ShaderOverlay : Graphic
                 {
                     var x = rect.Left + rect.Width * ((i + time * .35f % 1) / 3);
                     var flagFold = new SKRect(x, rect.Top, x + rect.Width / 3, rect.Bottom);
-                    canvas.Fill(flagFold, ShapeUtility.HorizontalGradient(flagFold, [SKColors.White.Alpha(0), SKColors.White.Alpha(.16f), SKColors.Black.Alpha(.16f), SKColors.Black.Alpha(0)]));
+                    canvas.Fill(flagFold, ShapeUtility.HorizontalGradient(flagFold,
+                        [SKColors.White.Alpha(0), SKColors.White.Alpha(.16f), SKColors.Black.Alpha(.16f), SKColors.Black.Alpha(0)]));
                 }
                 break;
             case "UI/Glow":
@@ -43,12 +44,14 @@ public sealed class ShaderOverlay : Graphic
                 using (var paint = new SKPaint { BlendMode = SKBlendMode.Screen })
                 {
                     paint.Shader = SKShader.CreateLinearGradient(new(rect.Left - shineOffset, rect.Top), new(rect.Right - shineOffset, rect.Bottom),
-                        [Theme.ColoursByRarity[3].Light.Alpha(.18f), Theme.ColoursByRarity[1].Light.Alpha(.05f), Theme.SunCore.Alpha(.2f), Theme.ColoursByRarity[4].Light.Alpha(.05f)], null, SKShaderTileMode.Mirror);
+                        [Theme.ColoursByRarity[3].Light.Alpha(.18f), Theme.ColoursByRarity[1].Light.Alpha(.05f),
+                            Theme.SunCore.Alpha(.2f), Theme.ColoursByRarity[4].Light.Alpha(.05f)], null, SKShaderTileMode.Mirror);
                     canvas.DrawRect(rect, paint);
                 }
                 break;
             case "UI/Greyscale":
-                using (var greyPaint = new SKPaint { BlendMode = SKBlendMode.Saturation, Color = SKColors.Gray.Alpha(values.GetFloat("_SliderValue")) }) canvas.DrawRect(rect, greyPaint);
+                using (var greyPaint = new SKPaint { BlendMode = SKBlendMode.Saturation, Color = SKColors.Gray.Alpha(values.GetFloat("_SliderValue")) })
+                    canvas.DrawRect(rect, greyPaint);
                 break;
             case "UI/Digit":
                 Lettering.DrawCentred(canvas, $"{(int)values.GetFloat("_FrameNumber")}", rect.MidX, rect.MidY, 900, rect.Height, Colour(values));

@@ -45,7 +45,8 @@ public class UIArrowSelection : UIWidget
         }, 4, Align.Centre).AlongBottom(3, 7, 48, 48);
     }
 
-    public void Setup<T>(IReadOnlyList<T> inValues, Action? inOnChange, IReadOnlyList<string>? inDisplayStrings = null, int inDefaultIndex = 0, bool turnOffButtonsIfSingular = false)
+    public void Setup<T>(IReadOnlyList<T> inValues, Action? inOnChange,
+        IReadOnlyList<string>? inDisplayStrings = null, int inDefaultIndex = 0, bool turnOffButtonsIfSingular = false)
     {
         currentEntries = inValues.Count;
         for (var i = 0; i < pipContainers.Length; i++) pipContainers[i].SetActive(i < currentEntries);

@@ -75,7 +75,8 @@ public class UICharacterPortraitBody : UIElement
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
-    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = () => GetStaffColours(global::TeamColours.instance.yourTeam);
+    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } =
+        () => GetStaffColours(global::TeamColours.instance.yourTeam);
     public static Func<int, StaffColours?> TeamColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? GetStaffColours(global::TeamColours.instance.teamColours[team]) : null;
 
@@ -85,7 +86,8 @@ public class UICharacterPortraitBody : UIElement
     {
         var colours = global::TeamColours.instance.yourTeam;
         var logoLook = TeamLogos.GetLogo("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
-        if (!Game.IsActive() || Game.instance.userDataManager is not { } userData || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return logoLook;
+        if (!Game.IsActive() || Game.instance.userDataManager is not { } userData
+            || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return logoLook;
         // If the player hasn't chosen a background, use the default one.
         return CosmeticLooks.Logo(logo, userData.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", logoLook);
     }
@@ -121,7 +123,8 @@ public class UICharacterPortraitBody : UIElement
     public void SetPortrait(bool shouldUsePlayersColours)
     {
         var person = mHelperPortraitData;
-        if ((shouldUsePlayersColours ? GetPlayersStaffColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) SetClothesColours(colours);
+        if ((shouldUsePlayersColours ? GetPlayersStaffColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours)
+            SetClothesColours(colours);
         head.Set(person.head?.GetTexture() ?? "");
         hair.Set(person.hair?.GetTexture() ?? "");
         facialHair.Set(person.facialHair?.GetTexture() ?? "");

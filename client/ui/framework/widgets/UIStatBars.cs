@@ -139,7 +139,11 @@ public class UIFrontendStatBar : UIElement
     /// Returns how much the traits in one of the player's cars change a stat,
     /// and the text that explains it. Takes the index of the car and the stat.
     /// </summary>
-    public static Func<int, int, (float Sum, string Text)> GetTraitEffectOnCarStat { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = (_, _) => (0, "");
+    public static Func<int, int, (float Sum, string Text)> GetTraitEffectOnCarStat
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = (_, _) => (0, "");
 
     public void SetCarStatModifierActive(int car) => ShowStatChangeArrow(GetTraitEffectOnCarStat(car, mCarStat).Sum);
 
@@ -285,12 +289,15 @@ public sealed class UIEngineerStatBar : UICarStatBar
         skill == PitStopSkill ? GameUtility.FormatSeconds(CurrentEngineerManager.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
 
     public static SKColor GetColour(Career.Engineer engineer, int skill) => RatingColours.GetLevelColour(skill == PitStopSkill
-        ? Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(CurrentEngineerManager.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
+        ? Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(CurrentEngineerManager.GetPitStopTime(engineer))
+        : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
     public static void Compare(Label gainLabel, Career.Engineer engineer, Career.Engineer other, int skill)
     {
-        if (skill == PitStopSkill) gainLabel.ShowTimeDifference(GameUtility.GetDisplayedDifference(CurrentEngineerManager.GetPitStopTime(engineer), CurrentEngineerManager.GetPitStopTime(other)));
+        if (skill == PitStopSkill)
+            gainLabel.ShowTimeDifference(GameUtility.GetDisplayedDifference(CurrentEngineerManager.GetPitStopTime(engineer),
+                CurrentEngineerManager.GetPitStopTime(other)));
         else gainLabel.ShowGain(GetValue(engineer, skill) - GetValue(other, skill));
     }
 

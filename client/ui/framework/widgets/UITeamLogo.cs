@@ -29,7 +29,8 @@ public class UITeamLogo : UIElement
         vipOutline.CatchesTouches = false;
         vipOutline.Painter = (canvas, rect) =>
         {
-            using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = ShapeUtility.Down(rect, mFrameGradient.From, mFrameGradient.To) };
+            using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2,
+                Shader = ShapeUtility.Down(rect, mFrameGradient.From, mFrameGradient.To) };
             canvas.DrawRoundRect(rect, Theme.CornerRadius + 2, Theme.CornerRadius + 2, framePaint);
         };
     }

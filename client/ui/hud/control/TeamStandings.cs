@@ -27,7 +27,8 @@ public class TeamStandingsCommentaryWidget : UIElement
         mPanel.SetActive(false);
     }
 
-    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.DisplayedRaceOverride != null || RaceHudUtility.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.DisplayedRaceOverride != null || RaceHudUtility.IsTutorialRace
+        || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
     protected override void OnFrame()
@@ -64,7 +65,8 @@ public class TeamStandingsCommentaryWidget : UIElement
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceHudUtility.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta) yield return Wait.NextFrame;
+        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceHudUtility.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta)
+            yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
 }

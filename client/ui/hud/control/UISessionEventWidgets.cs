@@ -249,7 +249,8 @@ public class UISessionWinnerWidget : UISessionEventWidget
     {
         if (Node.IsSelfActive) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
-        if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
+        if (leader == null || leader.Team != mTeam
+            || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
             (mTeam, mWinnerKnownSince) = (leader?.Team ?? -1, Clock.Time);
         if (leader == null || Clock.Time < mWinnerKnownSince + SecondsBeforeWinnerNotice) return;
         profileWidget.Setup(CosmeticLooks.GetTeamProfileCard(leader));

@@ -85,7 +85,9 @@ public class UISessionDriverTargetHUD : UIElement
         var (carAhead, carBehind) = (FindNeighbour(place - 1), FindNeighbour(place + 1));
         var nearestCar = carAhead == null || carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind ? carBehind : carAhead;
         var hasBeenShownLongEnough = Clock.Time - mOnlinePlayerHighlightTimer > SecondsToKeepNearestCarLabel;
-        if (nearestCar != onlineDriverInfo.vehicle && (hasBeenShownLongEnough || followedCar != mFollowedCar || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
+        if (nearestCar != onlineDriverInfo.vehicle
+            && (hasBeenShownLongEnough || followedCar != mFollowedCar
+                || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
             (mOnlinePlayerHighlightTimer, mFollowedCar) = (Clock.Time, followedCar);
             onlineDriverInfo.Show(nearestCar);
@@ -334,7 +336,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         Alpha = Math.Min(1, Alpha + Clock.Delta / FadeSeconds);
     }
 
-    protected override void LayoutLabel(SKRect label, float carY) => Node.Rect.PlaceTopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Math.Max(Height, carY - label.Top));
+    protected override void LayoutLabel(SKRect label, float carY) =>
+        Node.Rect.PlaceTopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Math.Max(Height, carY - label.Top));
 }
 
 public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
@@ -446,7 +449,8 @@ public class UIAttackZoneIndicator : UIElement
     {
         if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller || Node.Parent is not { } parent) return;
         // Keep a visible marker until it is a little beyond the edge. Otherwise it would flicker there.
-        var isOnScreen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var position, Node.Rect.Opacity > 0 ? 15 : 0);
+        var isOnScreen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0),
+            parent.Rect.Size, out var position, Node.Rect.Opacity > 0 ? 15 : 0);
         Node.Rect.Opacity = isOnScreen ? 1 : 0;
         if (isOnScreen) Node.Rect.PlaceTopLeft(MathF.Round(position.X - 15), MathF.Round(position.Y - 15), 30, 30);
     }

@@ -105,7 +105,8 @@ public class UIPitOptionsWidget : UIElement
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterPitStop, advice) = (RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var (laps, lapsAfterPitStop, advice) = (RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound)),
+            new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
         var areTyresPlannedForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresPlannedForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSelfActive);
@@ -150,11 +151,14 @@ public class UIPitOptionsWidget : UIElement
         // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later. Near the end of the race, don't
         // say so, because the car couldn't stop a lap later any more.
         var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - PitWarningDistanceInLaps;
-        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : pitForecast.ToRadioText();
+        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap)
+            : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap)
+            : pitForecast.ToRadioText();
 
         // If the recommended tyres don't suit the track yet, add from which lap on they will. Otherwise the player would take them
         // for a mistake.
-        return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1 && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
+        return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1 && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change
+            ? $"{text} {change}" : text;
     }
 
     /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>

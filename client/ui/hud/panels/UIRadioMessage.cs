@@ -104,7 +104,8 @@ public class UIRadioMessage : UIElement
         GameAccessForUI.Current.PlaySound("radioMessage");
 
         // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
-        var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
+        var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1)
+            && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
         if (shouldOpenAtOnce) Panel.focusCamera = false;
         SetMode(shouldOpenAtOnce ? MessageMode.Open : MessageMode.IconVisible);
         mAnimator.Play("Call");
@@ -150,7 +151,10 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= RaceHudUtility.UnpausedDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mIsAboutRetiredCar && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceHudUtility.Race is { Flag: RaceFlag.Chequered })
+        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true }
+            || !mIsAboutRetiredCar && mRacingVehicle is { IsOutOfRace: true }
+            || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn
+                || RaceHudUtility.Race is { Flag: RaceFlag.Chequered })
             || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.DriverOrderReceiver!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
         var isReplacedByAnotherPanel = mMode == MessageMode.Open && !Panel.isOn;
         if (isReplacedByAnotherPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);

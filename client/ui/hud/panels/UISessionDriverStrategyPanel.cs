@@ -96,7 +96,8 @@ public class UISessionDriverStrategyPanel : UIElement
             content.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 36, 4, 4).ShrinkToFit(11);
             content.Cost("speed", out strategySpeedLabels[i]).AlongTop(18, 56, 2, 2);
             content.Cost("tyre", out strategyWearRateLabels[i]).AlongTop(18, 75, 2, 2);
-            content.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre).AlongTop(18, 94, 4, 4).ShrinkToFit(10).GetNode(out lastsTillEndOfRaceContainer[i]);
+            content.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre)
+                .AlongTop(18, 94, 4, 4).ShrinkToFit(10).GetNode(out lastsTillEndOfRaceContainer[i]);
         }, ButtonKind.Normal).Grow();
     }
 

@@ -204,10 +204,13 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Whether the car accepts orders about its energy: not in the pits, not under a yellow flag or behind a safety car, and not
     /// before its first lap is over.
     /// </summary>
-    private static bool CanUseEnergy(ICarView car) => RaceHudUtility.Race is { LeaderLap: > 1 } race && (car.CompletedLaps > 0 || car.DriverOrderReceiver!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
+    private static bool CanUseEnergy(ICarView car) => RaceHudUtility.Race is { LeaderLap: > 1 } race
+        && (car.CompletedLaps > 0 || car.DriverOrderReceiver!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
-    private static bool CanUseFanBoost(ICarView car) => car is { DriverOrderReceiver.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceHudUtility.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
+    private static bool CanUseFanBoost(ICarView car) =>
+        car is { DriverOrderReceiver.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available }
+            && RaceHudUtility.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
     private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, DriverOrderReceiver.WaypointCountToAttackZoneEnd: not null };
 
@@ -389,11 +392,13 @@ public class UISessionAttackModeWidget : UIElement
         }
         // When the player orders attack mode, this widget shows the order at once, but the car only receives it a moment later. Until
         // then, ignore the car's own attack mode: it is still disabled, and would hide this widget.
-        if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
+        if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active)
+            SetState(car.AttackMode);
         if (armed.IsSelfActive) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSelfActive) return;
         countdownLabel.Text = RaceHudUtility.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeTimeLeftFraction);
-        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeTimeLeftFraction * countdownChevrons.Length) ? 1 : 0;
+        for (var i = 0; i < countdownChevrons.Length; i++)
+            countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeTimeLeftFraction * countdownChevrons.Length) ? 1 : 0;
     }
 
     /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>

@@ -153,7 +153,8 @@ public class UITyreEntry : UIElement
 
     private static PlacedElement AddSuitabilityLabel(UIBuilder card, string text, TextColour colour)
     {
-        var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
+        var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre)
+            .AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
         return element;
     }
@@ -216,7 +217,8 @@ public class UITyreEntry : UIElement
     {
         lapsLeft = mCarUsingTyreSet == null ? car.DriverOrderReceiver!.GetTyreLifeInLaps(mCompound) : RaceHudUtility.GetTyreLapsLeft(car);
         var race = RaceHudUtility.Race!;
-        raceEndContainer.SetActive(RaceHudUtility.EstimateMaxTyreLife(lapsLeft) >= (mCarUsingTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        raceEndContainer.SetActive(RaceHudUtility.EstimateMaxTyreLife(lapsLeft)
+            >= (mCarUsingTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
         estimatedLapsText.Text = RaceHudUtility.FormatTyreLifeRange(lapsLeft);
     }
 }

@@ -50,7 +50,9 @@ public class UIDriverCurrentSessionDetails : UIElement
         carNumber.SetLocalisedText(vehicle.TeamCarIndex == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
-        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingCarOutWidget, staminaWidget }) infoWidget.Setup(vehicle);
+        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo,
+            pitInfoContainer, bodyWorkTimeCost, sendingCarOutWidget, staminaWidget })
+            infoWidget.Setup(vehicle);
         RefreshStrategyIcons();
         SetupDriverStatus();
     }

@@ -80,7 +80,8 @@ public class UIDriverInformationHelper : Component
                 mTeam = vehicle.Team;
                 teamProfilePic?.Setup(vehicle);
                 break;
-            case ComponentType.ERSHybridIcon or ComponentType.DriveTroughtPenaltyIcon or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
+            case ComponentType.ERSHybridIcon or ComponentType.DriveTroughtPenaltyIcon
+                or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
                 or ComponentType.VehicleStatusIcon:
                 SetDataActive(type, false);
                 break;

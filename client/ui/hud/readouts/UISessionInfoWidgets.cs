@@ -91,7 +91,9 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         if (car.DriverOrderReceiver == null) return;
         lapsLabel.Text = RaceHudUtility.FormatTyreLifeRange(RaceHudUtility.GetTyreLapsLeft(car));
         var race = RaceHudUtility.Race!;
-        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).AreTyresTooWornToFinish(race, car, car.DrivingStyle) ? Theme.PaleRed : Theme.SoftTextColour;
+        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting)
+            && race.PitAdvisor.GetAdvice(car).AreTyresTooWornToFinish(race, car, car.DrivingStyle)
+            ? Theme.PaleRed : Theme.SoftTextColour;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)

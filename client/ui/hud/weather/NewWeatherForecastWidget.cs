@@ -71,7 +71,8 @@ public class WeatherLapForecast : UIElement
     public void Setup(IReadOnlyRace race, int lapIndex)
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
-        for (var i = 0; i < _waterLevels.Length; i++) _waterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
+        for (var i = 0; i < _waterLevels.Length; i++)
+            _waterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
         sectors.Repaint();
     }
 
@@ -124,7 +125,8 @@ public class NewWeatherForecastWidget : UIElement
         ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollableRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
+            box.ScrollableRow(out lapScroll,
+                laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<ClippingArea>()!.OuterMargins = default;
             box.Put("Needle", out mRaceProgressNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mRaceProgressNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
@@ -195,7 +197,9 @@ public class NewWeatherForecastWidget : UIElement
         var isTyreChangeDue = next != tread && offer is not [_];
         mTyreChangeArrow.SetActive(isTyreChangeDue);
 
-        UIBuilder.Fill(tyres, isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
+        UIBuilder.Fill(tyres,
+            isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer),
+            static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void Show(bool show)
@@ -207,7 +211,8 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateShowWeatherWidget(IReadOnlyRace race)
     {
         if (mHasOpened || RaceHudUtility.IsTutorialRace) return;
-        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAtRaceProgress(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
+        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++)
+            mHasOpened |= race.GetTrackWaterAtRaceProgress(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
 
@@ -275,7 +280,9 @@ public class NewWeatherForecastWidget : UIElement
         {
             var isCarOnWrongTyres = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
             driverWarnings[i].SetActive(isCarOnWrongTyres);
-            if (isCarOnWrongTyres) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudUtility.Race!.TrackWater), true);
+            if (isCarOnWrongTyres)
+                driverWarningTimeLosses[i].Text =
+                    GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudUtility.Race!.TrackWater), true);
             isAnyCarOnWrongTyres |= isCarOnWrongTyres;
         }
         waterWarning.SetActive(isAnyCarOnWrongTyres);

@@ -5,7 +5,8 @@ public sealed class WeatherLapData
 
     public const float minimumChangeValue = .01f, rapidChangeValue = .1f;
 
-    private static readonly string[] WaterLevelChangeTextKeys = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
+    private static readonly string[] WaterLevelChangeTextKeys =
+        [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
 
     public int lap { get; private set; }
     public float waterLevel { get; private set; }

@@ -28,7 +28,8 @@ public static class CarArt
         }
         if (number <= 0) return;
         var numberPosition = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
-        Lettering.DrawCentred(canvas, number.ToString(), numberPosition.X, numberPosition.Y, 900, 14, series == 0 ? Theme.GetTextColourOn(livery.Secondary) : Theme.GetTextColourOn(livery.Primary), isSlanted: true);
+        Lettering.DrawCentred(canvas, number.ToString(), numberPosition.X, numberPosition.Y, 900, 14,
+            series == 0 ? Theme.GetTextColourOn(livery.Secondary) : Theme.GetTextColourOn(livery.Primary), isSlanted: true);
     }
 
     /// <summary>Draws a car at speed, with lines of light behind it and its reflection on the road.</summary>
@@ -114,7 +115,8 @@ public static class CarArt
             ringPaint.Color = Theme.Amber.Alpha(light * .62f);
             canvas.DrawCircle(x, y, radius * .82f, ringPaint);
             var blurredSpokes = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);
-            canvas.Fill(blurredSpokes, SKShader.CreateRadialGradient(new(x, y), radius * .58f, [Theme.FromHex("8A90A8"), Theme.FromHex("5A6078"), Theme.FromHex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
+            canvas.Fill(blurredSpokes, SKShader.CreateRadialGradient(new(x, y), radius * .58f,
+                [Theme.FromHex("8A90A8"), Theme.FromHex("5A6078"), Theme.FromHex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
             canvas.DrawDisc(x, y, radius * .16f, Theme.FromHex("FF7A33"));
             return;
         }

@@ -9,7 +9,8 @@ public static class ChampionshipEmblemArt
     public const string Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
     private const string Tier = "Logos-Series_";
 
-    private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => DrawingFileReader.Read("cups.txt", 2).ToDictionary(r => r.Key, r => DrawingFileReader.Path(r.Value)));
+    private static readonly Lazy<Dictionary<string, SKPath>> Parts =
+        new(() => DrawingFileReader.Read("cups.txt", 2).ToDictionary(r => r.Key, r => DrawingFileReader.Path(r.Value)));
 
     /// <summary>Finds the emblem with this name; null if there is none. For the name of an icon, creates an emblem with that icon.</summary>
     public static Sprite? FindEmblem(string name)

@@ -63,7 +63,8 @@ public static class CircuitOutlineArt
             var (start, direction) = (outline.Start, outline.Direction);
             using var startLinePaint = new SKPaint { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
             var halfStartLineLength = 8 * weight;
-            canvas.DrawLine(start.X - direction.Y * halfStartLineLength, start.Y + direction.X * halfStartLineLength, start.X + direction.Y * halfStartLineLength, start.Y - direction.X * halfStartLineLength, startLinePaint);
+            canvas.DrawLine(start.X - direction.Y * halfStartLineLength, start.Y + direction.X * halfStartLineLength,
+                start.X + direction.Y * halfStartLineLength, start.Y - direction.X * halfStartLineLength, startLinePaint);
         }
         canvas.Restore();
     }

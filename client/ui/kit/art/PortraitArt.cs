@@ -121,7 +121,8 @@ public static class PortraitArt
         }
         else
         {
-            var (sleeveColour, stripeColour) = look.BodyDetail == 1 ? (look.TertiaryClothesColour, look.SecondaryClothesColour) : (look.SecondaryClothesColour, look.TertiaryClothesColour);
+            var (sleeveColour, stripeColour) = look.BodyDetail == 1 ? (look.TertiaryClothesColour, look.SecondaryClothesColour)
+                : (look.SecondaryClothesColour, look.TertiaryClothesColour);
             canvas.Fill(Part("sleeves")!, sleeveColour);
             canvas.Fill(Part("stripes")!, stripeColour);
             Sponsor(canvas, 70, sleeveColour, stripeColour);
@@ -250,7 +251,8 @@ public static class PortraitArt
         using var person = recorder.EndRecording();
         canvas.SaveLayer();
         canvas.DrawPicture(person);
-        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = ShapeUtility.HorizontalGradient(new SKRect(30, 0, 170, 0), [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
+        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true,
+            Shader = ShapeUtility.HorizontalGradient(new SKRect(30, 0, 170, 0), [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
             canvas.DrawRect(-20, -20, 240, 240, garageLight);
         Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
         Outline(canvas, person, Theme.FromHex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);

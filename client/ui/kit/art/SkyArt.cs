@@ -17,7 +17,8 @@ public static class SkyArt
     }
 
     private static readonly (float X, float Y)[] FarHills =
-        [(0, .42f), (.06f, .7f), (.12f, .55f), (.2f, .95f), (.31f, .6f), (.38f, .72f), (.47f, .62f), (.55f, .9f), (.62f, .58f), (.68f, .62f), (.75f, 1f), (.86f, .55f), (.95f, .88f), (1, .7f)];
+        [(0, .42f), (.06f, .7f), (.12f, .55f), (.2f, .95f), (.31f, .6f), (.38f, .72f), (.47f, .62f),
+            (.55f, .9f), (.62f, .58f), (.68f, .62f), (.75f, 1f), (.86f, .55f), (.95f, .88f), (1, .7f)];
 
     public static void DrawBackdrop(SKCanvas canvas, float width, float height, EveningSky sky)
     {
@@ -115,7 +116,8 @@ public static class SkyArt
     {
         var nightColour = Theme.DarkNavy;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
-            [Theme.FromHex("20244A"), Theme.Mix(nightColour, Theme.SkyColours[1], light), Theme.Mix(nightColour, Theme.SkyColours[2], light), Theme.Mix(nightColour, Theme.SkyColours[3], light * .8f)],
+            [Theme.FromHex("20244A"), Theme.Mix(nightColour, Theme.SkyColours[1], light),
+                Theme.Mix(nightColour, Theme.SkyColours[2], light), Theme.Mix(nightColour, Theme.SkyColours[3], light * .8f)],
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Width * .5f,

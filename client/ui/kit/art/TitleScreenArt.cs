@@ -15,8 +15,10 @@ public static class TitleScreenArt
         var scale = Math.Min(page.Width / 1280, page.Height / 720);
         var horizonY = page.Top + page.Height * normalizedHorizonY;
         DrawRoadLightStreaks(canvas, page, horizonY, scale);
-        CarArt.Race(canvas, page.MidX + 208 * scale, horizonY - 66 * scale, 1f * scale, new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.DarkerNavy), 11);
-        CarArt.Race(canvas, page.MidX - 584 * scale, horizonY - 56 * scale, 1.26f * scale, new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy), 1);
+        CarArt.Race(canvas, page.MidX + 208 * scale, horizonY - 66 * scale, 1f * scale,
+            new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.DarkerNavy), 11);
+        CarArt.Race(canvas, page.MidX - 584 * scale, horizonY - 56 * scale, 1.26f * scale,
+            new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy), 1);
         DrawWordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * scale, page);
     }
 
@@ -29,7 +31,8 @@ public static class TitleScreenArt
 
         for (var part = 0; part < 2; part++)
         {
-            using var clippingShape = ShapeUtility.Polygon((page.Left, GetCutY(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, GetCutY(page.Right) + (part == 0 ? -gap : gap), 0),
+            using var clippingShape = ShapeUtility.Polygon((page.Left, GetCutY(page.Left) + (part == 0 ? -gap : gap), 0),
+                (page.Right, GetCutY(page.Right) + (part == 0 ? -gap : gap), 0),
                 (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
             canvas.Save();
             canvas.ClipPath(clippingShape, antialias: true);
@@ -39,7 +42,8 @@ public static class TitleScreenArt
 
         // Draw a line between the two halves of the game's name. The line gets thicker and brighter towards the right.
         var (from, to) = (x - width * .62f, x + width * .66f);
-        using var lineBetweenHalves = ShapeUtility.Polygon((from, GetCutY(from), 0), (to, GetCutY(to) - gap * .62f, 0), (to + gap * 3, GetCutY(to), 0), (to, GetCutY(to) + gap * .62f, 0));
+        using var lineBetweenHalves = ShapeUtility.Polygon((from, GetCutY(from), 0), (to, GetCutY(to) - gap * .62f, 0),
+            (to + gap * 3, GetCutY(to), 0), (to, GetCutY(to) + gap * .62f, 0));
         canvas.Fill(lineBetweenHalves, ShapeUtility.HorizontalGradient(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
     }
 
@@ -54,7 +58,8 @@ public static class TitleScreenArt
             var (y, length) = (horizonY + (16 + nearnessToViewer * nearnessToViewer * 190) * scale, (90 + 420 * nearnessToViewer * Next()) * scale);
             var x = page.Left - length + Next() * (page.Width + length);
             var streak = new SKRect(x, y, x + length, y + (1 + nearnessToViewer * 2.2f) * scale);
-            canvas.Fill(streak, ShapeUtility.HorizontalGradient(streak, [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)), Theme.PanelEdgeHighlight.Alpha(0)]));
+            canvas.Fill(streak, ShapeUtility.HorizontalGradient(streak,
+                [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)), Theme.PanelEdgeHighlight.Alpha(0)]));
         }
     }
 }

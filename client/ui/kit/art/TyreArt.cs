@@ -42,7 +42,8 @@ public static class TyreArt
         canvas.Translate(box.MidX, box.MidY);
         canvas.Scale(size / 264);
         canvas.Fill(new SKRect(-132, -132, 132, 132),
-            SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.FromHex("262839"), Theme.FromHex("1B1C29"), Theme.FromHex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
+            SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.FromHex("262839"), Theme.FromHex("1B1C29"), Theme.FromHex("0E0F18")],
+                [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
         using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
         // Intermediate tyres have fine grooves, wet tyres deep ones, and all-weather tyres both in turn.
         float[] grooveDepths = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
@@ -55,7 +56,9 @@ public static class TyreArt
             canvas.Restore();
         }
         paint.StrokeWidth = 3;
-        paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.0f), Theme.PanelEdgeHighlight.Alpha(.5f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .72f, .86f, 1]);
+        paint.Shader = SKShader.CreateSweepGradient(new(0, 0),
+            [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.0f), Theme.PanelEdgeHighlight.Alpha(.5f), Theme.PanelEdgeHighlight.Alpha(0)],
+            [0, .72f, .86f, 1]);
         canvas.DrawCircle(0, 0, 129, paint);
         paint.Shader = null;
 

@@ -71,8 +71,10 @@ public sealed class CarPartView : UIElement
         _cameraRotation = _camera.Node.Add<CameraRotate>();
         (_cameraRotation.target, _cameraRotation.RotationSpeed, _cameraRotation.Enabled) = (_sceneRoot, 26, false);
         _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
-        (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
-        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.ReflectingFloorHeight) = (22, CameraBackground.Color, SKColors.Transparent, Light, null);
+        (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) =
+            (false, 90, new(4, 60), new(.12f, .08f), 0);
+        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.ReflectingFloorHeight) =
+            (22, CameraBackground.Color, SKColors.Transparent, Light, null);
     }
 
     private static Material SetShaderLights(Material material)
@@ -90,7 +92,8 @@ public sealed class CarPartView : UIElement
     }
 
     /// <summary>Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.</summary>
-    public void ShowPartInPlayersColours(PartOrTrophy part, int level = 0) => Show(part, UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+    public void ShowPartInPlayersColours(PartOrTrophy part, int level = 0) =>
+        Show(part, UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
     /// <param name="variant">Which shape to show, for engines and parts that have several; 0 is the first.</param>
     public void Show(PartOrTrophy kind, SKColor first, SKColor second, int variant = 0)
@@ -162,13 +165,16 @@ public sealed class CarPartView : UIElement
         _modelRenderer.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
         // Centre the model, so that it turns round its own middle.
-        if (_modelRenderer.Mesh is { } mesh) _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
+        if (_modelRenderer.Mesh is { } mesh)
+            _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
         _secondsWaitedForModel = isModelDrawn ? 0 : _secondsWaitedForModel + Clock.CappedDelta;
         // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready later, fade it in. But if a 2D drawing
         // has taken its place in the meantime, replace the drawing at once.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSelfActive ? 1 : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInOpacityPerSecond);
+        image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1
+            : _drawing.Node.IsSelfActive ? 1
+            : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInOpacityPerSecond);
         _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _secondsWaitedForModel > Timeout));
         if (ShouldDrawOnlyOnce && isModelDrawn) _camera.Enabled = false;
     }
@@ -227,7 +233,8 @@ public sealed class DecorativeSun : Graphic
         canvas.Save();
         canvas.ClipRect(rect);
         SkyArt.DrawRays(canvas, rect, centre, Colours.Light.Alpha(.07f), 22);
-        canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Medium.Alpha(.42f), Colours.Medium.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f,
+            [Colours.Light.Alpha(.7f), Colours.Medium.Alpha(.42f), Colours.Medium.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
         var sun = ShapeUtility.At(centre.X - Radius, centre.Y - Radius, Radius * 2, Radius * 2);
         canvas.Fill(sun, ShapeUtility.Down(sun, Theme.Mix(Colours.Light, Colours.Medium, .35f), Theme.Mix(Colours.Medium, Colours.Dark, .25f)), Radius);
         canvas.Restore();

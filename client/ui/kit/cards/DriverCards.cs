@@ -11,7 +11,8 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     public static DriverCardData FromDriver(DriverBalanceData driver, int level = 1, bool? isPlayersDriver = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
-        var colours = ((isPlayersDriver ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
+        var colours = ((isPlayersDriver ?? UICharacterPortrait.IsPlayersDriver(driver))
+                ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.SoftTextColour, Theme.FaintTextColour);
         return new(driver.FirstName, driver.LastName, CountryList.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
             colours.On(PortraitLookCodec.Decode(driver.Portrait)));

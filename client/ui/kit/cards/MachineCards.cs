@@ -99,7 +99,8 @@ public sealed class UIEngineInfoWidget : PictureCard
     }
 
     /// <param name="makerText">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
-    public void Setup(string name, string country, int now, int maxValue, EngineLook look, IReadOnlyList<CardStatLine> stats, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
+    public void Setup(string name, string country, int now, int maxValue, EngineLook look,
+        IReadOnlyList<CardStatLine> stats, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
         IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isAtMaxLevel = false, LogoLook logo = default, string makerText = "")
     {
         title.Text = name;

@@ -54,7 +54,8 @@ public sealed class RaceControlMessage : UIElement
         {
             for (var x = -20f; x < rect.Width + 20; x += 24)
             {
-                using var stripe = ShapeUtility.Polygon((x + 10, 0, 0), (x + 20, 0, 0), (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
+                using var stripe = ShapeUtility.Polygon((x + 10, 0, 0), (x + 20, 0, 0),
+                    (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
                 canvas.Fill(stripe, Theme.TextOnYellow);
             }
             canvas.Fill(ShapeUtility.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _iconBackgroundColour, 2);

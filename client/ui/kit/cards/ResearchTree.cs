@@ -110,7 +110,10 @@ public sealed class ResearchTree : UIElement
         }
         _columnHeaders = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
-        for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length ? Theme.GetTextColourOn(HeaderBackgroundColours[i]) : headers[i].Open ? Theme.Bone : Theme.FaintTextColour);
+        for (var i = 0; i < headers.Length; i++)
+            (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length
+                ? Theme.GetTextColourOn(HeaderBackgroundColours[i])
+                : headers[i].Open ? Theme.Bone : Theme.FaintTextColour);
         _laidOutSize = default;
         LayoutColumns();
     }
@@ -287,7 +290,10 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
             using var progressLine = part.Detach();
             canvas.Stroke(progressLine, Theme.Bone, 3);
         }
-        if (state.ToggleAnimationProgress > 0) canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
+        if (state.ToggleAnimationProgress > 0)
+            canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), ShapeUtility.Down(rect,
+                Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress),
+                Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
         var colour = state.ToggleAnimationProgress > .5f ? Theme.TextOnLight : Step.State switch
         {
             ResearchState.Done => Theme.GetTextColourOn(Done),

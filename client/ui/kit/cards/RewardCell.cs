@@ -4,7 +4,8 @@ using SkiaSharp;
 public enum RewardState { NotReached, Ready, Claimed, Locked }
 
 /// <summary>What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.</summary>
-public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1,
+    LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static RewardLook Money(int moneyInThousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(moneyInThousands, isGain: true), amount);
 }
@@ -52,7 +53,8 @@ public sealed class RewardCell : UIElement
         banner.Banner = reward.Banner;
         banner.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         car.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
-        (stateIcon.Name, stateIcon.Color) = state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.SoftTextColour), _ => ("", Theme.Bone) };
+        (stateIcon.Name, stateIcon.Color) =
+            state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.SoftTextColour), _ => ("", Theme.Bone) };
         readyBadge.Waiting = state == RewardState.Ready;
         readyBadge.SetActive(readyBadge.Waiting);
         button.Interactable = onPress != null;
@@ -81,7 +83,8 @@ public sealed class RewardBackground : CachedGraphic
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.DarkNavy);
-        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.DarkNavy, _reward.Colour, .1f * colourStrength), Theme.Mix(Theme.DarkNavy, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
+        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.DarkNavy, _reward.Colour, .1f * colourStrength),
+            Theme.Mix(Theme.DarkNavy, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
         if (_rewardState == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var bottomArea = box with { Top = box.Bottom - 48 };
         canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.6f)));

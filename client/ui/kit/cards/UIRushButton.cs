@@ -69,7 +69,8 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0)
         {
             _blockedSecondsLeft -= Clock.RealDelta;
-            (_timeReductionNode.Rect.Opacity, _timeReductionNode.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
+            (_timeReductionNode.Rect.Opacity, _timeReductionNode.Rect.Shift) =
+                (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
             if (_blockedSecondsLeft <= 0) HideTimeReduction();
         }
         if (Game.IsActive()) Tick();

@@ -27,7 +27,8 @@ public sealed class PrizePicture : CachedGraphic
         if (isLarge && Scenery != ShopBundleScenery.None)
         {
             var (textBottom, prizeMiddle) = (box.Height * .2f, box.Height * .5f);
-            canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle), ShapeUtility.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.DarkerNavy.Alpha(.86f), Theme.DarkerNavy.Alpha(0)));
+            canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle),
+                ShapeUtility.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.DarkerNavy.Alpha(.86f), Theme.DarkerNavy.Alpha(0)));
         }
         canvas.Translate(box.MidX, box.Height * (isLarge ? .72f : .66f));
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154) * (isLarge ? .82f : 1));
@@ -45,7 +46,8 @@ public static class PrizeArt
     public static void DrawBackground(SKCanvas canvas, SKRect box, SKColor topColour, SKColor bottomColour, SKColor glowColour)
     {
         canvas.Fill(box, ShapeUtility.Down(box, topColour, bottomColour));
-        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Top + box.Height * .7f), box.Width * .5f, [glowColour.Alpha(.45f), glowColour.Alpha(0)], null, SKShaderTileMode.Clamp));
+        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Top + box.Height * .7f), box.Width * .5f,
+            [glowColour.Alpha(.45f), glowColour.Alpha(0)], null, SKShaderTileMode.Clamp));
     }
 
     public static void Floor(SKCanvas canvas, float halfWidth)
@@ -62,7 +64,8 @@ public static class PrizeArt
             {
                 var y = -i * 8f;
                 var banknote = ShapeUtility.At(x - 20, y - 8, 38, 7);
-                using var topSide = ShapeUtility.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0), (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
+                using var topSide = ShapeUtility.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0),
+                    (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
                 canvas.Fill(topSide, Theme.FromHex("A5E07C"));
                 canvas.Fill(banknote, Theme.FromHex(i % 2 == 0 ? "5FA84A" : "6DB855"));
                 canvas.Fill(ShapeUtility.At(x - 5, y - 10, 9, 9), Theme.Bone);
@@ -119,7 +122,8 @@ public sealed class CarPicture : CachedGraphic
     public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
-    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamBadgesAndColours.LiveryOf(team), number, CarAppearanceLookup.GetBodyShapeIndex(team.GetLiveryData()));
+    public void Show(Team team, int number) =>
+        (Livery, Number, Series) = (TeamBadgesAndColours.LiveryOf(team), number, CarAppearanceLookup.GetBodyShapeIndex(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -135,9 +139,13 @@ public sealed class CarPicture : CachedGraphic
 public sealed class RacePicture : CachedGraphic
 {
     private static readonly LiveryLook[] RivalLiveries =
-        [new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.DarkerNavy), new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.DarkerNavy)];
+    [
+        new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.DarkerNavy),
+        new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.DarkerNavy)
+    ];
 
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy);
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } =
+        new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy);
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
@@ -189,7 +197,8 @@ public sealed class RankBadge : CachedGraphic
     {
         if (IsShining)
         {
-            canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f, [MetalColour.Alpha(.5f), MetalColour.Alpha(.16f), MetalColour.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+            canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f,
+                [MetalColour.Alpha(.5f), MetalColour.Alpha(.16f), MetalColour.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
             canvas.SaveLayer();
             SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), MetalColour.Alpha(.16f), 18);
             using var fade = new SKPaint { BlendMode = SKBlendMode.DstIn };

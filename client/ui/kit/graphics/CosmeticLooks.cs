@@ -24,7 +24,12 @@ public static class CosmeticLooks
     {
         // Convert the IDs to indices. The IDs begin at 1, so ID 1 is the first emblem or background.
         var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + BackgroundNames.Length - 1);
-        var look = colours with { Emblem = EmblemNames[charge % EmblemNames.Length], BackgroundShape = BackgroundNames[field % BackgroundNames.Length], BackgroundPattern = LogoBackgroundPatterns[(charge / EmblemNames.Length + field / BackgroundNames.Length) % LogoBackgroundPatterns.Length] };
+        var look = colours with
+        {
+            Emblem = EmblemNames[charge % EmblemNames.Length],
+            BackgroundShape = BackgroundNames[field % BackgroundNames.Length],
+            BackgroundPattern = LogoBackgroundPatterns[(charge / EmblemNames.Length + field / BackgroundNames.Length) % LogoBackgroundPatterns.Length]
+        };
         return charge / EmblemNames.Length <= LogoBackgroundPatterns.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
@@ -55,7 +60,8 @@ public static class CosmeticLooks
         var (game, userData) = (Game.instance, Game.instance.userDataManager);
         var logo = UICharacterPortraitBody.GetPlayersLogo();
         var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, userData.GetCosmeticDataID(CosmeticType.motto)) ?? "";
-        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
+        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo,
+            Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
     /// <summary>Another team's badge. Computer teams, and players who never chose a badge, get one that depends on the team's name.</summary>
@@ -77,7 +83,8 @@ public static class CosmeticLooks
     }
 
     public static TeamProfileCard GetTeamProfileCard(Team team) => team is not OpponentTeam other ? GetPlayersTeamProfileCard()
-        : GetTeamProfileCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamBadgesAndColours.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
+        : GetTeamProfileCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamBadgesAndColours.LogoOf(team))
+            with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
 
     public static TeamProfileCard GetTeamProfileCard(ICarView car)
     {

@@ -35,7 +35,8 @@ public static class ShopBundleArt
     }
 
     /// <summary>Draws the objects of a scenery, such as shelves, garage doors or trees, in its colours.</summary>
-    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor topColour, SKColor bottomColour, SKColor glowColour, SKColor darkColour, SKColor highlightColour)
+    private sealed class Scene(SKCanvas canvas, float w, float h, float floor,
+        SKColor topColour, SKColor bottomColour, SKColor glowColour, SKColor darkColour, SKColor highlightColour)
     {
         public void Draw(ShopBundleScenery place)
         {
@@ -108,7 +109,9 @@ public static class ShopBundleArt
         {
             canvas.Fill(ShapeUtility.At(w * .16f, h * .1f, w * .68f, h * .16f), darkColour, 4);
             for (var i = 0; i < 5; i++) canvas.DrawDisc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.FromHex("FF4A3A") : Theme.FromHex("5A2028"));
-            for (var i = 0; i < 4; i++) FillPolygon(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4, w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
+            for (var i = 0; i < 4; i++)
+                FillPolygon(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4,
+                    w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
         }
 
         private void Podium()
@@ -170,7 +173,8 @@ public static class ShopBundleArt
             for (var i = 0; i < 7; i++)
             {
                 var archScale = MathF.Pow(.74f, i);
-                canvas.Outline(ShapeUtility.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale, h * archScale), i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1, h * .2f * archScale);
+                canvas.Outline(ShapeUtility.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale, h * archScale),
+                    i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1, h * .2f * archScale);
             }
         }
 
@@ -205,8 +209,11 @@ public static class ShopBundleArt
             {
                 var (from, to) = (-2.7f + i * .17f, -2.7f + (i + 1) * .17f);
                 var (innerRadius, outerRadius) = (w * .5f, w * .56f);
-                FillPolygon(i % 2 == 0 ? Theme.FromHex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f), w * .55f + MathF.Cos(from) * innerRadius, h * 1.15f + MathF.Sin(from) * innerRadius, w * .55f + MathF.Cos(from) * outerRadius, h * 1.15f + MathF.Sin(from) * outerRadius,
-                    w * .55f + MathF.Cos(to) * outerRadius, h * 1.15f + MathF.Sin(to) * outerRadius, w * .55f + MathF.Cos(to) * innerRadius, h * 1.15f + MathF.Sin(to) * innerRadius);
+                FillPolygon(i % 2 == 0 ? Theme.FromHex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f),
+                    w * .55f + MathF.Cos(from) * innerRadius, h * 1.15f + MathF.Sin(from) * innerRadius,
+                    w * .55f + MathF.Cos(from) * outerRadius, h * 1.15f + MathF.Sin(from) * outerRadius,
+                    w * .55f + MathF.Cos(to) * outerRadius, h * 1.15f + MathF.Sin(to) * outerRadius,
+                    w * .55f + MathF.Cos(to) * innerRadius, h * 1.15f + MathF.Sin(to) * innerRadius);
             }
         }
 
@@ -216,7 +223,9 @@ public static class ShopBundleArt
                 foreach (var side in new[] { -1, 1 })
                 {
                     var (x, y) = (w / 2 + side * w * .06f, h * (.62f - layer * .012f));
-                    FillPolygon(Theme.Mix(darkColour, highlightColour, layer % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - layer * .045f), h * (.08f + layer * .07f), x + side * w * (.34f - layer * .04f), h * (.3f + layer * .06f));
+                    FillPolygon(Theme.Mix(darkColour, highlightColour, layer % 2 == 0 ? .05f : .6f), x, y,
+                        x + side * w * (.46f - layer * .045f), h * (.08f + layer * .07f),
+                        x + side * w * (.34f - layer * .04f), h * (.3f + layer * .06f));
                 }
         }
 

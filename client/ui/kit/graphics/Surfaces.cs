@@ -37,7 +37,8 @@ public sealed class UIElementBackground : OpaqueGraphic
     {
         var edge = new SKRect(rect.Left + 8, rect.Top, rect.Right - 8, rect.Top + 1);
         if (edge.Width > 0)
-            canvas.Fill(edge, ShapeUtility.HorizontalGradient(edge, [Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .55f, 1]));
+            canvas.Fill(edge, ShapeUtility.HorizontalGradient(edge,
+                [Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .55f, 1]));
     }
 }
 
@@ -47,7 +48,9 @@ public sealed class LineGraphic : Graphic
     public LineGraphic() => CatchesTouches = false;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) =>
-        canvas.Fill(rect.Width > rect.Height ? new SKRect(0, rect.MidY - .5f, rect.Width, rect.MidY + .5f) : new SKRect(rect.MidX - .5f, 0, rect.MidX + .5f, rect.Height), Theme.LineColour);
+        canvas.Fill(rect.Width > rect.Height
+            ? new SKRect(0, rect.MidY - .5f, rect.Width, rect.MidY + .5f)
+            : new SKRect(rect.MidX - .5f, 0, rect.MidX + .5f, rect.Height), Theme.LineColour);
 }
 
 /// <summary>The evening sky behind a screen.</summary>

@@ -112,7 +112,8 @@ public sealed class ButtonGraphic : UIControlGraphic
         switch (Kind)
         {
             case ButtonKind.Main:
-                var amberColours = BlendColours(state, Theme.AmberGradientTop, Theme.AmberGradientBottom, Theme.HoveredAmberGradientTop, Theme.HoveredAmberGradientBottom, Theme.PressedAmberGradientTop, Theme.PressedAmberGradientBottom);
+                var amberColours = BlendColours(state, Theme.AmberGradientTop, Theme.AmberGradientBottom,
+                    Theme.HoveredAmberGradientTop, Theme.HoveredAmberGradientBottom, Theme.PressedAmberGradientTop, Theme.PressedAmberGradientBottom);
                 if (rect.Height > rect.Width)
                 {
                     DrawRaisedBackground(canvas, rect, opacity, amberColours);
@@ -124,13 +125,20 @@ public sealed class ButtonGraphic : UIControlGraphic
                     canvas.Fill(shape, ShapeUtility.Down(rect, amberColours.Item1, amberColours.Item2));
                 }
                 break;
-            case ButtonKind.Normal: DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour, HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour)); break;
+            case ButtonKind.Normal:
+                DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour,
+                    HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour));
+                break;
             case ButtonKind.Danger:
-                DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, Theme.DangerTopColour, Theme.DangerBottomColour, DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
+                DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, Theme.DangerTopColour, Theme.DangerBottomColour,
+                    DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
                 break;
             case ButtonKind.Icon:
-                var (iconTopColour, iconBottomColour) = BlendColours(state, Theme.DarkControlTopColour, Theme.DarkControlBottomColour, HoverTopColour, HoverTopColour, Theme.FromHex("23273B"), Theme.FromHex("1F2338"));
-                canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.DisabledAmount), Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.DisabledAmount)), Theme.CornerRadius);
+                var (iconTopColour, iconBottomColour) = BlendColours(state, Theme.DarkControlTopColour, Theme.DarkControlBottomColour,
+                    HoverTopColour, HoverTopColour, Theme.FromHex("23273B"), Theme.FromHex("1F2338"));
+                canvas.Fill(rect, ShapeUtility.Down(rect,
+                    Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.DisabledAmount),
+                    Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.DisabledAmount)), Theme.CornerRadius);
                 DrawTopEdge(canvas, rect, opacity);
                 break;
             case ButtonKind.Outlined:
@@ -178,7 +186,9 @@ public sealed class SelectableItemGraphic : UIControlGraphic
                 TransformWhilePressed(canvas, rect);
                 if (state.ToggleAnimationProgress > 0)
                     using (var slantedBox = ShapeUtility.SlantedBox(rect))
-                        canvas.Fill(slantedBox, ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)));
+                        canvas.Fill(slantedBox, ShapeUtility.Down(rect,
+                            Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress),
+                            Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)));
                 else if (state.HoverAmount > 0)
                     using (var slantedBox = ShapeUtility.SlantedBox(rect))
                         canvas.Fill(slantedBox, Theme.Bone.Alpha(.07f * state.HoverAmount));
@@ -187,19 +197,27 @@ public sealed class SelectableItemGraphic : UIControlGraphic
             case ControlKind.Option:
                 canvas.Fill(rect, Kind == ControlKind.Option ? Theme.SunkenBackground : Theme.DarkNavy.Alpha(.94f), Theme.CornerRadius);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.CornerRadius);
-                if (state.ToggleAnimationProgress > 0) canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.CornerRadius);
+                if (state.ToggleAnimationProgress > 0)
+                    canvas.Fill(rect, ShapeUtility.Down(rect,
+                        Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress),
+                        Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.CornerRadius);
                 break;
             case ControlKind.Card:
                 TransformWhilePressed(canvas, rect);
                 UIElementBackground.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCornerRadius);
-                if (state.ToggleAnimationProgress > 0) canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
+                if (state.ToggleAnimationProgress > 0)
+                    canvas.Fill(rect, ShapeUtility.Down(rect,
+                        Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress),
+                        Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
                 break;
             case ControlKind.Picture:
                 TransformWhilePressed(canvas, rect);
                 UIElementBackground.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCornerRadius);
-                if (state.ToggleAnimationProgress > 0) canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2), Theme.Bone.Alpha(state.ToggleAnimationProgress), 2, Theme.PanelCornerRadius + 1);
+                if (state.ToggleAnimationProgress > 0)
+                    canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2),
+                        Theme.Bone.Alpha(state.ToggleAnimationProgress), 2, Theme.PanelCornerRadius + 1);
                 break;
         }
         DrawFocusLine(canvas, rect, Kind is ControlKind.Card or ControlKind.Picture ? Theme.PanelCornerRadius : Theme.CornerRadius);
@@ -257,7 +275,9 @@ public sealed class ScrollbarGraphic : UIControlGraphic
         var groove = isVertical ? new SKRect(rect.MidX - 2, 0, rect.MidX + 2, length) : new SKRect(0, rect.MidY - 2, length, rect.MidY + 2);
         canvas.Fill(groove, Theme.Bone.Alpha(.1f), 2);
         var colour = Theme.Mix(Theme.SoftTextColour, Theme.Bone, State.HoverAmount);
-        canvas.Fill(isVertical ? new SKRect(groove.Left, handleStart, groove.Right, handleStart + handleLength) : new SKRect(handleStart, groove.Top, handleStart + handleLength, groove.Bottom), colour, 2);
+        canvas.Fill(isVertical
+            ? new SKRect(groove.Left, handleStart, groove.Right, handleStart + handleLength)
+            : new SKRect(handleStart, groove.Top, handleStart + handleLength, groove.Bottom), colour, 2);
     }
 }
 
@@ -280,7 +300,8 @@ public sealed class ColumnHeaderGraphic : UIControlGraphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         Colour();
-        if (State.HoverAmount > 0 && State.ToggleAnimationProgress < 1) canvas.Fill(new SKRect(0, rect.Bottom - 3, Math.Min(rect.Width, 60), rect.Bottom - 2), Theme.Bone.Alpha(.4f * State.HoverAmount));
+        if (State.HoverAmount > 0 && State.ToggleAnimationProgress < 1)
+            canvas.Fill(new SKRect(0, rect.Bottom - 3, Math.Min(rect.Width, 60), rect.Bottom - 2), Theme.Bone.Alpha(.4f * State.HoverAmount));
         DrawFocusLine(canvas, rect);
     }
 }

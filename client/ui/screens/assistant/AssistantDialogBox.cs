@@ -193,7 +193,8 @@ public sealed class UIAssistantItem : UIElement
     });
 
     /// <summary>The index of the car that a task is about, 0 or 1; 0 if the task isn't about a single car.</summary>
-    private static int GetCarIndex(UIAssistant.Item item) => item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
+    private static int GetCarIndex(UIAssistant.Item item) =>
+        item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
 
     private static PartType GetPartType(UIAssistant.Item item) => item switch
     {

@@ -15,7 +15,8 @@ public sealed class UIAssistant : UIElement
     }
 
     /// <summary>The end of each group of tasks: the first task that no longer belongs to the group.</summary>
-    public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
+    public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract,
+        Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
 
     private const int LowReliabilityPercent = 50, TopChampionshipTier = 6;
     private const float Pause = 1;
@@ -46,7 +47,10 @@ public sealed class UIAssistant : UIElement
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Tag(out highlightedItemText).FitToContent(true, false).GetComponent(out highlightedBackground), 0).FitToContent(true, false).Centre(0, 26)
+        ui.ClickableBox(out urgentTaskButton, press => press
+            .Row(textRow => textRow.Tag(out highlightedItemText).FitToContent(true, false).GetComponent(out highlightedBackground), 0)
+            .FitToContent(true, false)
+            .Centre(0, 26)
             .With<ParentResizer>()).Height(40).GetNode(out highlightItemOject);
         ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).GetNode(out var button);
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
@@ -118,7 +122,8 @@ public sealed class UIAssistant : UIElement
             }
             this[Driver1_OutOfContract + car] = driver is { contractRunOut: true };
             this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false, contractRunOut: false } && !driver.WillDriverNotSign() && driver.XP > driver.xpRequiredToLevelUp;
-            this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == GameEnums.CarQuality.Best && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
+            this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == GameEnums.CarQuality.Best
+                && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
             this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliabilityPercent;
         }
     }
@@ -135,7 +140,8 @@ public sealed class UIAssistant : UIElement
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
         var isAnyPartBeingBuilt = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdateRemindersAboutPart(part, offset);
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)])
+            isAnyPartBeingBuilt |= UpdateRemindersAboutPart(part, offset);
         if (isAnyPartBeingBuilt) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 

@@ -116,7 +116,10 @@ public sealed class UICarPartHolder : UIElement
         // which all cars share, doesn't wear, so its maximum is left out.
         var isStandardPart = CarPartInfo.IsIdenticalForAllTeams(car_part);
         part.Setup(CarPartInfo.ToPartOrTrophy(_type), CarPartInfo.NameOf(_type), car_part.level,
-            [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
+        [
+            new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"),
+            new("spanner", Texts.Reliability, $"{car_part.reliability}%")
+        ]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
         specPartObject.SetActive(isStandardPart);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));

@@ -4,10 +4,12 @@ using Career;
 public static class CarPartInfo
 {
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
-    public static PartOrTrophy ToPartOrTrophy(PartType part) => part switch { PartType.Brakes => PartOrTrophy.Brakes, PartType.Gearbox => PartOrTrophy.Gearbox, _ => PartOrTrophy.Suspension };
+    public static PartOrTrophy ToPartOrTrophy(PartType part) =>
+        part switch { PartType.Brakes => PartOrTrophy.Brakes, PartType.Gearbox => PartOrTrophy.Gearbox, _ => PartOrTrophy.Suspension };
     public static string IconOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
-    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.careerBalancingTables, part, Game.instance.player.playerChampionshipData.currentSeriesID);
+    public static bool IsOpen(PartType part) =>
+        PartsRules.IsOpen(Game.instance.titleDataManager.careerBalancingTables, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
     /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
     public static bool IsIdenticalForAllTeams(Part part) => part.isSpecPart || !IsOpen(part.partType);
@@ -36,11 +38,13 @@ public static class CarPartInfo
         : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     /// <summary>Whether a part is finished but not fitted yet.</summary>
-    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } partBeingBuilt && PartsManager.GetBuildTimeRemaining(partBeingBuilt) <= TimeSpan.Zero;
+    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } partBeingBuilt
+        && PartsManager.GetBuildTimeRemaining(partBeingBuilt) <= TimeSpan.Zero;
 
     /// <summary>The index of the car that would benefit most from a new part.</summary>
     public static int FindWeakerCar(PartType part) =>
-        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fittedPart ? (fittedPart.performance, fittedPart.reliability) : default);
+        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fittedPart
+            ? (fittedPart.performance, fittedPart.reliability) : default);
 
     /// <summary>The first tier in which the player can upgrade engines.</summary>
     public static int EngineUpgradesUnlockTier => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;

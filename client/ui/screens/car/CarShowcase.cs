@@ -75,7 +75,8 @@ public class CarShowcase : CarRenderWidget
         const int size = 512;
         if (!_isShownIn3D || badge == _garageSignLogo) return;
         var previousTexture = _garageSignTexture;
-        (_garageSignLogo, _garageSignTexture) = (badge, Texture.CreateByDrawing(size, size, canvas => LogoArt.Draw(canvas, badge, ShapeUtility.At(24, 24, size - 48, size - 48)), isTransparent: true));
+        (_garageSignLogo, _garageSignTexture) = (badge, Texture.CreateByDrawing(size, size,
+            canvas => LogoArt.Draw(canvas, badge, ShapeUtility.At(24, 24, size - 48, size - 48)), isTransparent: true));
         Cars.carDisplay?.ApplySignTextures(_garageSignTexture);
         previousTexture?.Dispose();
     }
@@ -109,7 +110,8 @@ public sealed class StudioBackground : CachedGraphic
             canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.DarkestNavy, .35f));
             canvas.Save();
             canvas.ClipPath(wall, antialias: true);
-            Lettering.DrawCentred(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.DarkestNavy, .28f), isSlanted: true);
+            Lettering.DrawCentred(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f,
+                Theme.Mix(Livery.Secondary, Theme.DarkestNavy, .28f), isSlanted: true);
             using var seamPaint = new SKPaint { Color = Theme.DarkestNavy.Alpha(.35f), StrokeWidth = 1.5f };
             for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seamPaint);
             canvas.Fill(new SKRect(0, 0, box.Width, floor), ShapeUtility.Down(new SKRect(0, 0, 1, floor), Theme.DarkestNavy.Alpha(.55f), Theme.DarkestNavy.Alpha(0)));

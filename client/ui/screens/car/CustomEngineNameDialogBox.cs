@@ -33,7 +33,8 @@ public class CustomEngineNameDialogBox : UIDialogBox
     public void Show()
     {
         Open();
-        if (Engines.customEngine is { } engine && EngineLooks.GetLook(engine) is var engineLook) customEngine.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        if (Engines.customEngine is { } engine && EngineLooks.GetLook(engine) is var engineLook)
+            customEngine.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         nameInputField.Text = Engines.customEngine?.Name ?? "";
         CheckName(nameInputField.Text);
     }

@@ -20,7 +20,8 @@ public class EngineInfoDialogBox : UIDialogBox
                 list.Row(headerRow =>
                 {
                     headerRow.Space();
-                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) headerRow.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
+                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear])
+                        headerRow.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
                 }, 8).Height(20);
                 engineModeSlots = list.AddMany<UIEngineModeEntry>(Modes);
             }, 6).Grow();

@@ -17,17 +17,22 @@ public static class EngineLooks
     }
 
     public static EngineLook GetLook(EngineInventoryItem engine) => GetLook(engine.data);
-    public static EngineLook GetLook(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), CustomEngineShapeNumber, CustomEngineRarity);
+    public static EngineLook GetLook(CustomEngine engine) =>
+        new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), CustomEngineShapeNumber, CustomEngineRarity);
 
     /// <summary>
     /// The stats, traits and modes of an engine. Those of the team's own
     /// engine depend on its research, so they aren't in its balance data.
     /// </summary>
-    public static EngineBalanceData GetEngineDataWithResearch(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.CopyWithCustomEngineStats(engine) : engine;
+    public static EngineBalanceData GetEngineDataWithResearch(EngineBalanceData engine) =>
+        engine.IsCustom ? Game.instance.customEngineManager.CopyWithCustomEngineStats(engine) : engine;
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
     public static CardStatLine[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
-        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", RatingColours.GetLevelColour(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", RatingColours.GetLevelColour(fuel / 100f))];
+    [
+        new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", RatingColours.GetLevelColour(reliability / 100f)),
+        new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", RatingColours.GetLevelColour(fuel / 100f))
+    ];
 
     /// <summary>
     /// All modes of an engine, and whether they are unlocked. They are ordered by slot. In each slot,
@@ -35,7 +40,8 @@ public static class EngineLooks
     /// </summary>
     public static (EngineMode Mode, bool IsOpen)[] GetModesWithUnlockState(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
-        .. GetEngineDataWithResearch(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
+        .. GetEngineDataWithResearch(engine).EngineModes.SelectMany((slot, place) =>
+            slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
     ];
 
     /// <summary>All traits of an engine, and which of them the team still has to unlock.</summary>
@@ -62,7 +68,8 @@ public static class EngineLooks
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
         button.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
-        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartInfo.EngineUpgradesUnlockTier + 1);
+        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails,
+            CarPartInfo.EngineUpgradesUnlockTier + 1);
     }
 
     /// <param name="own">
@@ -70,13 +77,19 @@ public static class EngineLooks
     /// card shows the modes that his two cars use.
     /// </param>
     /// <param name="modes">For a bought engine, the modes to show; null for all its modes.</param>
-    public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
+    public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned,
+        CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var engineStats = GetEngineDataWithResearch(engine);
-        if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
-        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? engineStats.TopSpeedBase, engineStats.TopSpeedMax, GetLook(engine),
-            CreateCardFacts(owned?.reliability ?? engineStats.ReliabilityBase, engineStats.ReliabilityMax, owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase, engineStats.FuelEfficiencyMax),
-            GetTraits(engine, owned), modes ?? GetModesWithUnlockState(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
+        if (own != null)
+            modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1))
+                .SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
+        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}",
+            owned?.performance ?? engineStats.TopSpeedBase, engineStats.TopSpeedMax, GetLook(engine),
+            CreateCardFacts(owned?.reliability ?? engineStats.ReliabilityBase, engineStats.ReliabilityMax,
+                owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase, engineStats.FuelEfficiencyMax),
+            GetTraits(engine, owned), modes ?? GetModesWithUnlockState(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true },
+            GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
         foreach (var (place, slot) in card.engineModeSlots.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
     }
 

@@ -30,7 +30,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         page.MainButton(out doneButton, Texts.Continue);
     });
 
-    public static void OpenWithCarIndex(int car) => UIManager.instance.ChangeScreen(UIScreenType.EngineSwapScreen, () => UIManager.instance.GetScreen<EngineSwapScreen>()?.SetCarIndex(car));
+    public static void OpenWithCarIndex(int car) =>
+        UIManager.instance.ChangeScreen(UIScreenType.EngineSwapScreen, () => UIManager.instance.GetScreen<EngineSwapScreen>()?.SetCarIndex(car));
 
     public override void OnStart()
     {

@@ -99,9 +99,11 @@ public class EngineUpgradeScreen : UIScreen
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
     /// <param name="inCarIndex">The car that gets another engine if the player presses "Swap". Ignored if only one car has this engine.</param>
-    public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
+    public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) =>
+        UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexForEngineSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
+        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen)
+            (screen.mCarIndexForEngineSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
     });
 
     public override void OnStart()
@@ -174,7 +176,8 @@ public class EngineUpgradeScreen : UIScreen
         (currentReliability.Text, currentFuelEfficiency.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
-        fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
+        fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel,
+            engine.CalculateFuelEfficiencyUpgradeCost());
         var carsWithEngine = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
         if (carsWithEngine.Length == 1) mCarIndexForEngineSwap = carsWithEngine[0];
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);

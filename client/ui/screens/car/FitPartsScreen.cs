@@ -72,7 +72,8 @@ public class FitPartsScreen : UIScreen
     }
 
     /// <summary>Opens the page where the two cars exchange their parts of one type.</summary>
-    public static void OpenToSwapParts(PartType type, int car) => UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
+    public static void OpenToSwapParts(PartType type, int car) =>
+        UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
 
     public void SwapParts(PartType type, int car) => (mPart, mPartType, mDriverToReturnTo, mState) = (null, type, car, State.SwapPart);
 
@@ -200,7 +201,8 @@ public class FitPartsScreen : UIScreen
         {
             if (mLastFitting is not { } lastFitting) return null;
             var now = PartDependentStats.FromCar(lastFitting.Car);
-            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability, CarPartInfo.GetOutpacedTeamsText(lastFitting.Best, CarPartInfo.GetBestCarPerformance()));
+            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability,
+                CarPartInfo.GetOutpacedTeamsText(lastFitting.Best, CarPartInfo.GetBestCarPerformance()));
         }
     }
 
@@ -248,7 +250,8 @@ public class FitPartsScreen : UIScreen
 public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
     /// <summary>Reads a car's current stats. If the player is about to fit a new part to this car, the stats already include that part.</summary>
-    public static PartDependentStats FromCar(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
+    public static PartDependentStats FromCar(int car) =>
+        new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
 /// <summary>By how much a new part improves its car, and a text about the teams that the player has overtaken with it.</summary>
@@ -280,7 +283,8 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                 oldPartRow.TextLine(out oldPartName).Grow();
                 oldPartRow.Name(out oldStats, "", TextColour.Soft);
             }, 12).Height(52).GetNode(out var fittedPartRow);
-            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(_swapAnimationStartX * (1 - t), 0))));
+            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic,
+                (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(_swapAnimationStartX * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
     }).Fill();
 

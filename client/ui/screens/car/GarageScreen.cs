@@ -245,7 +245,8 @@ public class GarageScreen : UIScreen
             _ => Texts.NotAllowedHere,
         });
         // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
-        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null);
+        useButton.Interactable = state is States.Open or States.Collect
+            || state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null);
         // Disable "Continue" if the player can't use the car that the page shows, because he would race with
         // another one. But let him continue if he can't use any car at all.
         if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSelfActive && other.State == States.Open);
@@ -374,7 +375,8 @@ public class GarageVehicleWidget : UIElement
 
     private States GetCurrentState()
     {
-        if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship && !Cars.GetAvailableVehiclesForChampionship(championship).Contains(mVehicleData.id))
+        if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship
+            && !Cars.GetAvailableVehiclesForChampionship(championship).Contains(mVehicleData.id))
             return States.LockedByChampionship;
         if (InventoryManager.IsVehicleOwned(mVehicleData.id)) return States.Open;
         if (mVehicleData.inStore) return States.AvailableInStore;

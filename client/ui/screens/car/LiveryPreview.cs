@@ -118,9 +118,11 @@ public sealed class LightSweepTransition : Graphic
         if (_progress >= 1) return;
         var x = Ease.InOutQuad(_progress) * (rect.Width + Width * 2) - Width;
         var slant = rect.Height * Theme.SlantPerHeight / 2;
-        using var bandShape = ShapeUtility.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0), (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
+        using var bandShape = ShapeUtility.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0),
+            (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
         canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.SlantPerHeight),
-            [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
+            [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)],
+            [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
     }
 }
 
@@ -131,7 +133,9 @@ public sealed class CarImageDarkeningOverlay : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (ShouldDarkenBehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.DarkestNavy.Alpha(.85f), Theme.DarkestNavy.Alpha(.6f), Theme.DarkestNavy.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        if (ShouldDarkenBehindTitle)
+            canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680,
+                [Theme.DarkestNavy.Alpha(.85f), Theme.DarkestNavy.Alpha(.6f), Theme.DarkestNavy.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         var bottomArea = box with { Top = box.Bottom - 300 };
         canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
     }

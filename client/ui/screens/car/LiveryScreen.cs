@@ -91,7 +91,8 @@ public class LiveryScreen : UIScreen
     }
 
     /// <param name="preview">The IDs of the liveries to show, such as those in a bundle; null to show all liveries of the car.</param>
-    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode, LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode,
+        LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;
@@ -167,7 +168,8 @@ public class LiveryScreen : UIScreen
             SeriesData.FormulaE22 => Sections.FormulaE,
             _ => Sections.Count,
         };
-        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreItemAvailability.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
+        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null
+            : StoreItemAvailability.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
         carBundle.SetActive(bundle != null);
         if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { OnPreview = null });
         var isElectric = SeriesData.IsElectric(vehicle.id);
@@ -203,7 +205,9 @@ public class LiveryScreen : UIScreen
         new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSelfActive ? 80 : 16, 236, 70);
         new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSelfActive || purchaseObject.IsSelfActive ? 276 : 0);
         source.SetLocalisedText(GetLiverySourceTextKey(livery));
-        openShopButton.Interactable = navBarSettings.showStoreButton && (StoreItemAvailability.GetTodaysLiveries().Contains(livery) || StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle));
+        openShopButton.Interactable = navBarSettings.showStoreButton
+            && (StoreItemAvailability.GetTodaysLiveries().Contains(livery)
+                || StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle));
         mAvailableInShopLabel.SetActive(openShopButton.Interactable);
     }
 

@@ -42,8 +42,10 @@ public class PartDecayDialogBox : UIDialogBox
         partName.Text = $"{Localisation.Localise(CarPartInfo.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
-        performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}", UIRepairablePartStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");
-        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.GetValueWithoutEngineer(CarStat.Reliability)}%", UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability), part.reliabilityDamage, "%");
+        performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}",
+            UIRepairablePartStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");
+        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.GetValueWithoutEngineer(CarStat.Reliability)}%",
+            UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability), part.reliabilityDamage, "%");
         Open();
     }
 

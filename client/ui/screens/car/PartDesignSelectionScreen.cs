@@ -210,7 +210,8 @@ public class UIBuildPartWidget : Component
                 locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
             }).Height(40).GetNode(out lockedByTierObject);
-            departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade").GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
+            departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade")
+                .GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
             new UIBuilder(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
@@ -281,7 +282,8 @@ public class UIBuildPartWidget : Component
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
     private void ShowLockedDepartment()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, chooseBuildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, maxDepartmentLevelNote.Node })
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node,
+            chooseBuildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, maxDepartmentLevelNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Show the lowest class of the tier, because that is where a promoted player begins.
@@ -402,7 +404,8 @@ public class UIBuildPartWidget : Component
         var type = mPartType;
         Parts.BuildPart(type, () =>
         {
-            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, type, TweetsAboutPlayerTeam.AskToAllowNotifications);
+            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop)
+                TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, type, TweetsAboutPlayerTeam.AskToAllowNotifications);
             then();
         });
     }
@@ -423,7 +426,8 @@ public class UIBuildPartWidget : Component
     private void LevelUp()
     {
         var (type, previousLevel) = (mPartType, Level);
-        UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, previousLevel)));
+        UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()
+            ?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, previousLevel)));
     }
 
     public void RefreshPart() => Show(mPartType);

@@ -39,7 +39,8 @@ public class PartLevelUpScreen : UIScreen
         page.MainButton(out button, Texts.Continue);
     });
 
-    public static void Open(PartType type, int previousLevel) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen, () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, previousLevel));
+    public static void Open(PartType type, int previousLevel) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen,
+        () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, previousLevel));
 
     /// <param name="startingLevel">The department's level before the upgrade.</param>
     public void SetPartType(PartType type, int startingLevel) => (mPartType, mStartingLevel) = (type, startingLevel);
@@ -74,7 +75,8 @@ public class PartLevelUpScreen : UIScreen
         ShowGain(performanceBoost, now.Perf - oldStats.Perf, "");
         ShowGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
 
-        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour);
+        static void ShowGain(Label label, int gain, string unit) =>
+            (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour);
     }
 
     /// <summary>Returns to the department's page, where the player can now build the new part.</summary>

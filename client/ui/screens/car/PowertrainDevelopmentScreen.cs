@@ -68,7 +68,9 @@ public class PowertrainDevelopmentScreen : UIScreen
 
                 // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
-                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, stepInPreviousColumn?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
+                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId,
+                    column == 0 ? -1 : Id(column - 1, stepInPreviousColumn?.Idx ?? index),
+                    icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
             }
         var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetResearchColumnHeader(column), column < open))]);
@@ -106,7 +108,8 @@ public class PowertrainDevelopmentScreen : UIScreen
         if (!next.HasSecondChanged(ref mLastSecond)) return;
         var open = mCurrentDay + CustomEngineRules.InitialOpenResearchColumns;
         tree.ShowColumnSubheading(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
-        if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
+        if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch
+            || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushAnimationPlaying) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
         tree.ShowProgress(GameUtility.FormatTimeSpan(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
@@ -121,9 +124,12 @@ public static class CustomEngineBonusTextsAndIcons
 {
     public static (string Name, string Icon, string Kind) GetNameAndIcon(CustomEngineBonus bonus)
     {
-        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
+        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)),
+            UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
         if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait) return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
-        var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } reliability ? (Texts.ReliabilityBonus, reliability, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
+        var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed")
+            : bonus.Rel is { } reliability ? (Texts.ReliabilityBonus, reliability, "spanner")
+            : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
         return (Localisation.Format(text, gain), icon, Texts.EngineStatBonus);
     }
 
@@ -197,11 +203,13 @@ public sealed class UICustomEngine : UIElement
     {
         var engineLook = EngineLooks.GetLook(engine);
         stage.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
-        _decorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f), engineLook.First);
+        _decorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f),
+            Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f), engineLook.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
-        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}/{engines.GetMaxTopSpeed()}", $"{engine.Data.Rel}/{engines.GetMaxReliability()}%", $"{engine.Data.FE}/{engines.GetMaxFuelEfficiency()}%");
+        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}/{engines.GetMaxTopSpeed()}",
+            $"{engine.Data.Rel}/{engines.GetMaxReliability()}%", $"{engine.Data.FE}/{engines.GetMaxFuelEfficiency()}%");
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
@@ -235,7 +243,8 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
+        _tile.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect,
+            Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(textColumn =>
         {
@@ -300,7 +309,8 @@ public sealed class UICustomEngineUpgrade : UIElement
         GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
 
         // Show the price of this research even if the player can't start it yet.
-        purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = staffCount, developmentItems = bonus.DevItems },
+        purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0,
+                staff = staffCount, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokensText;
@@ -314,7 +324,8 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     public void ShowState(Project.State state)
     {
-        var (isRunning, canStart, isNotStarted) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
+        var (isRunning, canStart, isNotStarted) =
+            (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
         var hasEngineer = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
         availableObject.SetActive(isNotStarted && hasEngineer);
         inProgressObject.SetActive(isRunning);

@@ -74,7 +74,8 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();
 
-        static void ShowGain(Label label, int statGain, string unit) => (label.Text, label.Color) = ($"{statGain:+0;-0;0}{unit}", statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour);
+        static void ShowGain(Label label, int statGain, string unit) =>
+            (label.Text, label.Color) = ($"{statGain:+0;-0;0}{unit}", statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour);
     }
 
     public override void OnContinueButton()

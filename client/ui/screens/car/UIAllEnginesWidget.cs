@@ -37,7 +37,8 @@ public sealed class UIAllEnginesWidget : UIElement
             });
             engineEntries.Add(entry);
         }
-        UIBuilder.Fill(engineEntries, allEngines, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
+        UIBuilder.Fill(engineEntries, allEngines, (entry, engine) =>
+            entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
     /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>

@@ -95,7 +95,9 @@ public sealed class UICustomEngineResearchStatus : UIElement
     public void Setup(CustomEngine engine)
     {
         var hasAvailableUpgrades = Game.instance.customEngineManager.HasAvailableUpgrades();
-        (researchStateIcon.Name, researchStateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasAvailableUpgrades ? ("research", Theme.Amber) : ("check", Theme.Good);
+        (researchStateIcon.Name, researchStateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good)
+            : hasAvailableUpgrades ? ("research", Theme.Amber)
+            : ("check", Theme.Good);
         _countdown.Enabled = engine.Data.Building != null;
         if (engine.Data.Building is { } research) _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime), UITextCountdown.TextUpdateRate.Seconds);
         else buildingTime.SetLocalisedText(hasAvailableUpgrades ? Texts.ResearchPage : Texts.ProjectDone);

@@ -32,8 +32,12 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
         {
             var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
             var trait = id is { } traitId ? Game.instance.traitManager.GetTrait(traitId) : null;
-            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (hasTraitsToInstall ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (hasTraitsToInstall ? "" : Texts.NothingToSwap), trait == null ? Theme.SoftTextColour : Theme.Bone,
-                trait == null ? Texts.Choose : Texts.Swap, hasTraitsToInstall || trait != null ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
+            traits[i].Setup(trait?.iconName ?? "star",
+                trait?.name ?? (hasTraitsToInstall ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot),
+                trait?.description ?? (hasTraitsToInstall ? "" : Texts.NothingToSwap), trait == null ? Theme.SoftTextColour : Theme.Bone,
+                trait == null ? Texts.Choose : Texts.Swap,
+                hasTraitsToInstall || trait != null ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null,
+                trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }
 
@@ -45,7 +49,8 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
         _noModesNote.SetActive(!Array.Exists(modesByCar, static car => car.CanSwapAnyMode));
     }
 
-    internal static void OpenSwapDialog(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
+    internal static void OpenSwapDialog(int slot, int car, CustomEngineSwapDialogBox.Mode mode) =>
+        UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
 }
 
 /// <summary>One slot for a trait, with buttons to swap or remove it.</summary>
@@ -154,12 +159,14 @@ public sealed class UICarEngineModes : UIElement
         for (var slot = 0; slot < SlotCount; slot++)
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
-            (_engineModeIconsBySlot[slot].Name, _engineModeNamesBySlot[slot].Text) = (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
+            (_engineModeIconsBySlot[slot].Name, _engineModeNamesBySlot[slot].Text) =
+                (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
             engineModeSlots[slot].Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(_engineModeNamesBySlot[slot], UIColors.instance.GetEngineModeColor(mode), Theme.TextOnLight);
             engineModeSlots[slot].SetWithoutEvent(slot == selected);
         }
         selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetSelectableEngineModes(_carIndex, selected).Any(),
-            () => UICustomEngineTraitAndModeSlots.OpenSwapDialog(selected, _carIndex, selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
+            () => UICustomEngineTraitAndModeSlots.OpenSwapDialog(selected, _carIndex,
+                selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
     }
 }
 

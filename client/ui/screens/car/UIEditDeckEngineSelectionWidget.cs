@@ -35,7 +35,8 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     {
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
-        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } previousEngine && mInventory.Contains(previousEngine) ? previousEngine : inDefaultEngine));
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } previousEngine && mInventory.Contains(previousEngine)
+            ? previousEngine : inDefaultEngine));
         mCarIndex = inCarIndex;
         foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;

@@ -41,7 +41,9 @@ public sealed class UIEngineStatBar : UICarStatBar
         IsAtMaximum = value >= max;
         // An engine that a team has built itself is far better than all others, and few teams have one. So the bar's scale only
         // includes it if the bar shows this engine, or if the player is in the top tier.
-        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetEngineDataWithResearch).ToArray();
+        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData()
+            .Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame()))
+            .Select(EngineLooks.GetEngineDataWithResearch).ToArray();
         (mBarMinValue, mBarMaxValue) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = GetUnit(stat);
         mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);

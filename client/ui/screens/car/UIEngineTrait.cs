@@ -38,7 +38,8 @@ public class UIEngineTrait : UIElement
         isTraitUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
 
     /// <summary>A defect is red until it is repaired, and pale from then on.</summary>
-    public static SkiaSharp.SKColor GetColour(LockedState state) => state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
+    public static SkiaSharp.SKColor GetColour(LockedState state) =>
+        state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
 
     /// <param name="open">Whether the trait can be unlocked or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
@@ -54,7 +55,8 @@ public class UIEngineTrait : UIElement
         (unlockStateIcon.Name, unlockStateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.SoftTextColour);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.careerBalancingTables.GetTraitUpgradeMaterialAmounts(trait.traitID) }, () =>
+        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name,
+            developmentItems = Game.instance.titleDataManager.careerBalancingTables.GetTraitUpgradeMaterialAmounts(trait.traitID) }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

@@ -18,7 +18,8 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         ui.Row(buttonRow =>
         {
             buttonRow.Button(out repairButton, Texts.Repair, "spanner").MinSize(112);
-            buttonRow.ClickableBox(out garage, press => UIHomeScreenInventoryButton.LayoutIconAndName(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
+            buttonRow.ClickableBox(out garage, press =>
+                UIHomeScreenInventoryButton.LayoutIconAndName(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
             buttonRow.Add(out engines).Size(172, 48);
             buttonRow.Button(out compareButton, Texts.Compare, "podium").MinSize(112);
             buttonRow.MainButton(out partsButton, Texts.PartsOfCar).MinSize(220);
@@ -102,10 +103,13 @@ public sealed class UICarOverview : UIElement
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
-        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
+        if (team.GetCar(car).engine is { } fittedEngine)
+            engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0,
+                EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(CarPartInfo.ToPartOrTrophy(part.partType), CarPartInfo.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - CarPartInfo.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(CarPartInfo.ToPartOrTrophy(part.partType), CarPartInfo.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%",
+                    part.performance - CarPartInfo.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 

@@ -56,7 +56,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         mSelectedSlot = slot;
         for (var i = 0; i < SlotCount; i++) engineModeSlots[i].toggle.SetWithoutEvent(i == slot);
         UIBuilder.Fill(entries, [.. engine.allEngineModes[slot].Ids.Index()], (entry, mode) =>
-            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mModeIndexByCarAndSlot[0][slot] == mode.Index, mModeIndexByCarAndSlot[1][slot] == mode.Index], ChooseMode));
+            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item,
+                [mModeIndexByCarAndSlot[0][slot] == mode.Index, mModeIndexByCarAndSlot[1][slot] == mode.Index], ChooseMode));
     }
 
     private void ChooseMode(int car, int slot, int modeIndex)
@@ -193,7 +194,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var data = DriverCardFactory.CreateCardData(driver);
-            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.GetRarityColours(data.Quality).Medium, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
+            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) =
+                (data.Portrait, Theme.GetRarityColours(data.Quality).Medium, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);
@@ -248,7 +250,9 @@ internal sealed class ModeTile : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var colourStrength = Used ? .2f : Open ? .1f : .03f;
-        canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Mix(Theme.DarkControlTopColour, Colour, colourStrength), Theme.Mix(Theme.DarkControlBottomColour, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
+        canvas.Fill(rect, ShapeUtility.Down(rect,
+            Theme.Mix(Theme.DarkControlTopColour, Colour, colourStrength),
+            Theme.Mix(Theme.DarkControlBottomColour, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
         if (Used) canvas.Fill(ShapeUtility.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }
 }

@@ -75,12 +75,15 @@ public sealed class UIWornPart : UIElement
     {
         (mPart, mDriverIndex, mOnRepairChoiceChanged) = (part, car, onRepairChoiceChanged);
         Node.SetActive(!CarPartInfo.IsIdenticalForAllTeams(part));
-        improvePartButton.Interactable = !locked && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
+        improvePartButton.Interactable = !locked
+            && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
         var isNewPartReady = CarPartInfo.IsFinished(part.partType) && CarPartInfo.FindWeakerCar(part.partType) == car;
-        partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(CarPartInfo.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(CarPartInfo.NameOf(part.partType));
+        partName.Text = isNewPartReady
+            ? Localisation.Pair(Localisation.Localise(CarPartInfo.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady))
+            : Localisation.Localise(CarPartInfo.NameOf(part.partType));
         partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.FaintTextColour;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onRepairChoiceChanged);

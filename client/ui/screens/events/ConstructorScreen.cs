@@ -156,7 +156,8 @@ public class ConstructorScreen : UIScreen
         {
             mIsAdmin = IsPlayerAdmin(rolesWithMembers);
             var isLastMember = GetTotalMemberCount(rolesWithMembers) == 1;
-            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, rolesWithMembers) <= 1) RequestChangeRole(GetNextAdminPlayer(rolesWithMembers), memberRoleID, adminRoleID, LeaveGroup);
+            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, rolesWithMembers) <= 1)
+                RequestChangeRole(GetNextAdminPlayer(rolesWithMembers), memberRoleID, adminRoleID, LeaveGroup);
             else LeaveGroup();
 
             void LeaveGroup()

@@ -84,7 +84,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.OnStart();
         stage.Prepare(this);
-        lobbyCodeInput.FilterCharacter = static (_, _, typedCharacter) => char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
+        lobbyCodeInput.FilterCharacter = static (_, _, typedCharacter) =>
+            char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
         lobbyCodeInput.ExtractValueFromPastedText = DeeplinkListener.ExtractRoomCode;
         lobbyCodeInput.Changed.Add(_ => CheckRoomCode());
         lobbyCodeInput.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });

@@ -26,7 +26,8 @@ public sealed class DeeplinkListener : Component
     }
 
     /// <summary>Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.</summary>
-    public static string ExtractRoomCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex ? Read(text[linkIndex..]).GetValueOrDefault(RoomCodeKey, "") : text.Trim();
+    public static string ExtractRoomCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex
+        ? Read(text[linkIndex..]).GetValueOrDefault(RoomCodeKey, "") : text.Trim();
 
     private static Dictionary<string, string> Read(string link)
     {
@@ -61,7 +62,8 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsInFrontend => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    private static bool AreRacesWithFriendsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier;
+    private static bool AreRacesWithFriendsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false }
+        && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier;
 
     /// <summary>
     /// Whether the player can follow a link now. He can't while he is waiting for a race, because he drives that race
@@ -83,9 +85,12 @@ public sealed class DeeplinkListener : Component
         // Waits until the home screen has shown the daily rewards and all other messages.
         static IEnumerator<Wait> ShowMessageOnHomeScreen()
         {
-            yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogManager }
+            yield return Wait.Until(() => UIManager.InstanceExists
+                && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen,
+                    dialogBoxManager: { } dialogManager }
                 && !dialogManager.IsDialogOpen());
-            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRacesWithFriendsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
+            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle,
+                AreRacesWithFriendsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }
 

@@ -49,7 +49,9 @@ public class EventEndedDialogBox : UIDialogBox
             descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetPlaceRangeName(bracket.bracket));
             // Hides the player's row of the leaderboard if he was away for weeks, because his prizes are then from an older
             // tournament than the leaderboard.
-            var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
+            var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row
+                && row.Position == results.PlayerTournamentPosition
+                ? row : null;
             leaderboardEntry.SetActive(ownEntry != null);
             if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsOwnTeam = true }, LeaderboardType.Masters);
             ShowTrophy(results.PlayerTournamentPosition, results.TournamentPlayerCount);
@@ -84,7 +86,8 @@ public class EventEndedDialogBox : UIDialogBox
         UIBuilder.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
     }
 
-    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.GetUpgradeMaterialLook(type - TournamentRewardType.C1, value)
+    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1
+        ? RewardLooks.GetUpgradeMaterialLook(type - TournamentRewardType.C1, value)
         : RewardLooks.Currency(type switch
         {
             TournamentRewardType.Cash => CurrencyType.Money,

@@ -36,8 +36,10 @@ public class EventPrizesDialogBox : UIDialogBox
         List<(string Name, string Prize)> prizeRows =
         [
             .. (events.GetLeaderboardRewardTiers(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
-                (EventManager.GetPlaceRangeName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. FormatCurrencyPrizes(bracket)]))),
-            .. (events.GetRewardLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
+                (EventManager.GetPlaceRangeName(bracket.bracketType),
+                    string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. FormatCurrencyPrizes(bracket)]))),
+            .. (events.GetRewardLadder(id)?.levels ?? []).Select(level =>
+                (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
         ];
         eventPrizesTitle.SetLocalisedText(events.GetRewardLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
         eventPrizesTitle.SetActive(prizeRows.Count > 0);

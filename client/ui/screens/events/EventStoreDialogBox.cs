@@ -48,7 +48,8 @@ public class EventStoreDialogBox : UIDialogBox
     private void Refresh()
     {
         stars.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {Game.instance.financeManager.eventCurrency:N0}";
-        var offers = Game.instance.storeManager.GetPacks(GameEnums.StoreSections.Event).Select(static item => new StoreScreenBundleItem(item)).OrderBy(static offer => offer.Owned).ToArray();
+        var offers = Game.instance.storeManager.GetPacks(GameEnums.StoreSections.Event)
+            .Select(static item => new StoreScreenBundleItem(item)).OrderBy(static offer => offer.Owned).ToArray();
         UIBuilder.Fill(cards, offers, (card, offer) => card.Setup(offer));
     }
 

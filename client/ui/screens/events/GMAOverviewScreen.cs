@@ -117,7 +117,8 @@ public class GMAOverviewScreen : UIScreen
                 own.Icon("check", 18, TextColour.Good);
                 own.Text(out mStrategyToBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
             }, 10).AlongTop(48, 62).GetNode(out mStrategyToBanRow);
-            right.ScrollableColumn(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
+            right.ScrollableColumn(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8)
+                .Fill(0, 118, 16).GetNode(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
 

@@ -22,7 +22,9 @@ public class GmaNewBanDialogBox : UIDialogBox
             vote.Add(out strategy).Fill(0, 0, 0, 36);
             voteOption = [LayoutVotePercentageRow(vote, 0), LayoutVotePercentageRow(vote, 1)];
         }).Height(340).GetNode(out publicBanObject);
-        dialog.Content.ScrollableColumn(out _, strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8).GetNode(out t7BanObject);
+        dialog.Content.ScrollableColumn(out _,
+                strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8)
+            .GetNode(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 

@@ -18,7 +18,11 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = type => Game.instance.leaderboards.GetRows(type);
 
     private bool mIsOffline;
 

@@ -104,7 +104,8 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
     {
         (mPlayfabId, mName, mAvatarURL, mOnPlayerDataLoaded, mIsTournament) = (id, name, picture, onPlayerDataLoaded, isTournament);
-        BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
+        BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(
+                new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
                 // Ignore the reply if the dialog shows another player by now, or if a race is about to start.
@@ -118,7 +119,8 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfileCard() : CosmeticLooks.GetTeamProfileCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfileCard()
+            : CosmeticLooks.GetTeamProfileCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
         foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })
@@ -126,7 +128,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         tierValue.Text = $"{info.Tier + 1}";
         averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";
         tournamentsWonTitle.SetLocalisedText(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
-        tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}" : info.TournamentsBestPlacement < 1 ? "-" : GameUtility.OrdinalString(info.TournamentsBestPlacement + 1);
+        tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}"
+            : info.TournamentsBestPlacement < 1 ? "-"
+            : GameUtility.OrdinalString(info.TournamentsBestPlacement + 1);
 
         var cards = Game.instance.balanceDataManager;
         driversObject.SetActive(info is { Driver1.Length: > 0, Driver2.Length: > 0 });

@@ -15,7 +15,11 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>
     /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
     /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
 
     protected override void Layout(UIBuilder ui)
     {
@@ -93,8 +97,16 @@ public class LeaderboardRewardsPanel : UIElement
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
-    public static Func<LeaderboardType, IReadOnlyList<PlaceRangePrize>> GetPlaceRangePrizes { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
-    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, IReadOnlyList<PlaceRangePrize>> GetPlaceRangePrizes
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
+    public static Func<LeaderboardType, TimeSpan> GetTimeLeft
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
@@ -152,7 +164,8 @@ public class LeaderboardRewardsPanel : UIElement
         promotionLine.MoveToFront();
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
-        ContentHeight = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
+        ContentHeight = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count
+            : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
     }
 
     protected override void OnFrame() => GameUtility.FormatTimeSpan(GetTimeLeft(_type), newSeasonStartsLabel);
@@ -180,7 +193,8 @@ public class LeaderboardRewardsPanelEntry : UIElement
         {
             bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GreenTextOnLight : bracket.LeagueChange < 0 ? Theme.RedTextOnLight : Theme.TextOnLight);
+        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone,
+            bracket.LeagueChange > 0 ? Theme.GreenTextOnLight : bracket.LeagueChange < 0 ? Theme.RedTextOnLight : Theme.TextOnLight);
         playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersPlaceRange);
         playerHasRewardObject.VisualState.FinishTransitions();
     }

@@ -23,7 +23,8 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         }).Height(40).GetNode(out toggleGroup);
         dialog.Content.Box(pagesBox =>
         {
-            pagesBox.Column(leaguesColumn => prizeEntries = leaguesColumn.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8).Fill().GetNode(out infoContainer);
+            pagesBox.Column(leaguesColumn => prizeEntries = leaguesColumn.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8)
+                .Fill().GetNode(out infoContainer);
             pagesBox.Column(rulesColumn =>
             {
                 LayoutRule(rulesColumn, "clock", Texts.BoardsRuleCounts);

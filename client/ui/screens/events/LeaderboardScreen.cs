@@ -32,9 +32,14 @@ public class LeaderboardScreen : UIScreen
     /// <summary>The number of the event from whose page the player came; -1 if it is over by now, null if he came from elsewhere.</summary>
     private int? mEvent;
 
-    private static int? EventOccurrenceNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
+    private static int? EventOccurrenceNumber => Game.instance.eventManager is var events && events.IsEventRunning()
+        ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
 
-    public static Func<bool> AreResultsBeingCalculated { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = () => Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreResultsBeingCalculated
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = () => Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
@@ -135,7 +140,8 @@ public class LeaderboardScreen : UIScreen
 
     private void OnFriendsToggle(bool on)
     {
-        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.Friends), () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
+        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.Friends),
+            () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -200,7 +206,8 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
     }, 12).Fill();
 
     protected override void OnActivate() =>
-        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.DayAndWeekCalculator.GetLeaderboardPrizeTime(Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.DayAndWeekCalculator.GetLeaderboardPrizeTime(
+            Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
 
     protected override void OnFrame()
     {

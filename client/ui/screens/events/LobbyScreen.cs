@@ -43,7 +43,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
         }, name: "Options").AlongBottom(48, 20, 444, 370).GetNode(out hostOptions);
         page.Ui.MainButton(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
-        page.Ui.SelectableItem(out readyToggle, SelectableItemGraphic.ControlKind.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
+        page.Ui.SelectableItem(out readyToggle, SelectableItemGraphic.ControlKind.Card,
+                card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill())
+            .BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
         page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
@@ -228,12 +230,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     private static void OnChangeRaceButton()
     {
-        if (FriendsLobby.lobbyManager.groupManager.IsPlayerHost()) UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen, UIManager.ScreenTransition.Fade, Fade);
+        if (FriendsLobby.lobbyManager.groupManager.IsPlayerHost())
+            UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen, UIManager.ScreenTransition.Fade, Fade);
     }
 
     private void OnTrackInfoButton()
     {
-        if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
+        if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race
+            && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
             DialogManager.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.GetRainChance((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
@@ -253,7 +257,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (mIsStartingRace && !FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning)
             (isRaceCancelled, mIsStartingRace) = (true, false);
         // Tells the player that the race was cancelled, unless a message is already open that says who has left the room.
-        if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive()) statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
+        if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive())
+            statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }
 
     public void OnNewChatMessage(PWFChatEntry chatEntry) => membersPanel.OnNewChatMessage(chatEntry);

@@ -4,7 +4,8 @@ public enum LobbySlotState { Bot, Player, Disconnected, Reserved, Invited, Empty
 
 /// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
 /// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
-public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsLocalPlayersSlot = false, string ChatMessage = "", string Id = "")
+public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false,
+    bool IsLocalPlayersSlot = false, string ChatMessage = "", string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
     public string ProfilePictureUrl { get; init; } = "";
@@ -13,7 +14,8 @@ public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook 
 
 /// <summary>What a room for races with friends shows to its players.</summary>
 /// <param name="Circuit">Null if the host keeps the circuit secret.</param>
-public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbySlot> Slots)
+public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout, string Weather, string Length, string Field,
+    bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbySlot> Slots)
 {
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public int? RainChance { get; init; }
@@ -23,10 +25,12 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
     {
         var playWithFriends = PlayWithFriends.instance;
         if (!playWithFriends.mIsPlayerInLobby) return null;
-        var (lobbyManager, race, options) = (playWithFriends.lobbyManager, playWithFriends.lobbyManager.dataManager.GetRaceDetails(), playWithFriends.lobbyManager.GetLobbyOptions());
+        var (lobbyManager, race, options) =
+            (playWithFriends.lobbyManager, playWithFriends.lobbyManager.dataManager.GetRaceDetails(), playWithFriends.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
+        return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit,
+            hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
             LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled, options.friendsOnly,
             GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
@@ -39,19 +43,22 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         List<TeamColor> usedColours = [TeamColours.instance.playerColour];
         return [.. slots.Select(slot =>
         {
-            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation) ? CreateInvitedSlot(sentInvitation.data) : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
+            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation)
+                ? CreateInvitedSlot(sentInvitation.data) : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
             var (name, isPlayersSlot) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected, GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,
-            }, name, isPlayersSlot ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isPlayersSlot, Id: slot.playfabID)
+            }, name, isPlayersSlot ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours),
+                slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isPlayersSlot, Id: slot.playfabID)
             {
                 ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.vipStatus,
             };
         })];
 
         static LobbySlot CreateInvitedSlot(FriendData friend) =>
-            new(LobbySlotState.Invited, friend.DisplayName, CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { ProfilePictureUrl = friend.AvatarUrl };
+            new(LobbySlotState.Invited, friend.DisplayName, CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics),
+                Id: friend.PlayfabID) { ProfilePictureUrl = friend.AvatarUrl };
     }
 
     private static LogoLook GetLogo(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)

@@ -85,7 +85,8 @@ public class UITournamentDay : UIElement
             slot.Put<EmptyStartingGridSlot>("Look", out _).Fill();
             slot.Put("Circuit", out trackImage);
             slot.Heading(out trackName);
-            slot.Column(pastRacesColumn => results = pastRacesColumn.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).GetNode(out pastDayNode);
+            slot.Column(pastRacesColumn => results = pastRacesColumn.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8)
+                .AlongBottom(160, 20, 18, 12).GetNode(out pastDayNode);
             slot.Row(time =>
             {
                 time.Icon("clock", 16, TextColour.Soft);
@@ -172,7 +173,13 @@ public class UITournamentDay : UIElement
         if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceCountdownTexts.Text(left);
         else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
-        if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.SetLocalisedText(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
+        if (Tournament.RacesRemaining is >= 0 and var starts)
+            racesRemaining.SetLocalisedText(starts switch
+            {
+                0 => Texts.TournamentNoRacesLeft,
+                1 => Texts.TournamentOneRaceLeft,
+                _ => Texts.TournamentRacesLeft
+            }, starts);
         MastersEventScreen.UpdateRaceButton(raceButton);
         var inTime = open && left.TotalSeconds > BalanceData.tournamentNotificationTimeOffset;
         automaticEntrySwitch.SetActive(inTime);

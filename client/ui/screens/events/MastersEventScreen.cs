@@ -145,8 +145,12 @@ public class MastersEventScreen : UIScreen
     {
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
         // After the number of the player's tokens, shows the livery's price or, if he owns the livery, says so.
-        var priceText = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
-        GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
+        var priceText = livery == null ? ""
+            : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}"
+            : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}"
+            : "";
+        GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens,
+            UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
         tournamentTokens.Text += priceText;
         carRender.Setup(livery);
         prizeName.SetLocalisedText(livery?.NameCVNID ?? "");
@@ -276,7 +280,8 @@ public class UIDayEntry : UIElement
         var tournament = Game.instance.tournamentManager;
         var (circuit, results) = (tournament.GetCircuit(entryDay), tournament.GetResults(entryDay));
         Setup(circuit, currentDay, entryDay);
-        if (results.Count > 0) result.SetLocalisedText(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0), string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
+        if (results.Count > 0) result.SetLocalisedText(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0),
+            string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
         else if (entryDay < currentDay) result.SetLocalisedText(Texts.NotRaced);
     }
 

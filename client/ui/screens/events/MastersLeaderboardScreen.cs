@@ -60,7 +60,8 @@ public class MastersLeaderboardScreen : UIScreen
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
         {
-            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
+            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.MastersFriends),
+                () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
         });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
@@ -181,7 +182,8 @@ public class MastersLeaderboardBracketEntry : UIElement
     public void Setup(TournamentLeaderboardRewardData placeRange, bool isPlayersPlaceRange)
     {
         placeRangeLabel.SetLocalisedText(TournamentManager.GetPlaceRangeName(placeRange.bracket));
-        prize.Text = string.Join("   ", placeRange.rewards.types.Zip(placeRange.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
+        prize.Text = string.Join("   ", placeRange.rewards.types.Zip(placeRange.rewards.values)
+            .Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
             .Select(static reward => UITournamentRewardItem.FormatReward(reward.First, reward.Second)));
         achieved.SetWithoutEvent(isPlayersPlaceRange);
         achieved.VisualState.FinishTransitions();

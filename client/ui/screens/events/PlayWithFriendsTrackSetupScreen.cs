@@ -200,7 +200,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
 
     private void OnRandomiseButton()
     {
-        (mMysteryTrack, mWeatherType, mRaceLength) = (false, (WeatherSetup)GameUtility.GetRandom(0, (int)WeatherSetup.Count), (RaceLength)GameUtility.GetRandom(0, (int)RaceLength.Count));
+        (mMysteryTrack, mWeatherType, mRaceLength) =
+            (false, (WeatherSetup)GameUtility.GetRandom(0, (int)WeatherSetup.Count), (RaceLength)GameUtility.GetRandom(0, (int)RaceLength.Count));
         SelectRandomCircuit();
     }
 
@@ -231,7 +232,8 @@ public class TrackSetupCircuitListAdapter : UIElement
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? OnCircuitIdOrRandomChosen { get; set; }
 
-    protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+    protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _,
+        list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {

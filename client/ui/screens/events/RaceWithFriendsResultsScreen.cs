@@ -30,10 +30,13 @@ public static class FriendsRaceResults
             var carResults = Array.FindAll(places, car => car.teamFrontend == team);
             if (carResults.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var teamResult = new TeamResult(team.teamName, TeamBadgesAndColours.LogoOf(team), carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
+            var teamResult = new TeamResult(team.teamName, TeamBadgesAndColours.LogoOf(team),
+                carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
                 ProfilePictureUrl = team.avatarURL, Membership = team.vipStatus,
-                Drivers = isBot || team.isPlayersTeam ? [] : [.. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => TeamDriverPortraits.GetPortrait(team, driver))],
+                Drivers = isBot || team.isPlayersTeam ? []
+                    : [.. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>()
+                        .Select(driver => TeamDriverPortraits.GetPortrait(team, driver))],
             };
             teams.Add((teamResult, carResults.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
@@ -64,7 +67,11 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private Label _teamName = null!;
     private LayoutElement _emptySpace = null!;
 
-    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = FriendsRaceResults.Result;
+    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = FriendsRaceResults.Result;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
@@ -169,7 +176,10 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.DarkNavy, .3f) : Theme.DarkNavy.Alpha(.94f));
         using var run = ShapeUtility.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mFractionOfLeaderPoints, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mIsOwnTeam ? ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour) : ShapeUtility.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.DarkNavy, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.DarkNavy, rightDarkness).DarkenForLightText()]));
+        canvas.Fill(run, mIsOwnTeam
+            ? ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour)
+            : ShapeUtility.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.DarkNavy, leftDarkness).DarkenForLightText(),
+                Theme.Mix(mColour, Theme.DarkNavy, rightDarkness).DarkenForLightText()]));
         canvas.Restore();
     }
 

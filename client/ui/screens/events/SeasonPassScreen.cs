@@ -179,7 +179,8 @@ public class UISeasonPassLevelEntry : UIElement
     /// <param name="level">The level of the season pass. The player gets the rewards of level 0 without any progress.</param>
     public void Setup(int level, int reachedLevel, float progress)
     {
-        (_progressSegment.Level, _progressSegment.FilledShare, _progressSegment.IsHighestReachedLevel) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
+        (_progressSegment.Level, _progressSegment.FilledShare, _progressSegment.IsHighestReachedLevel) =
+            (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
         Show(premiumReward, previewPremiumRewardButton, level, SeasonPassClaimPath.Premium);
         Show(freeReward, previewFreeRewardButton, level, SeasonPassClaimPath.Free);
     }
@@ -198,7 +199,8 @@ public class UISeasonPassLevelEntry : UIElement
             SeasonPassRewardState.Locked => RewardState.Locked,
             _ => RewardState.NotReached,
         };
-        cell.Setup(RewardLooks.GetLook(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+        cell.Setup(RewardLooks.GetLook(reward), state, state == RewardState.Ready
+            ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : preview.Node.IsSelfActive ? preview.Clicked.Raise : null);
     }
 }
@@ -279,7 +281,9 @@ public sealed class SunBackground : CachedGraphic
         canvas.Save();
         canvas.ClipRect(box with { Bottom = y });
         // The sky is slightly transparent, so that the hills behind it can be seen.
-        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Background.SkyColours[0].Alpha(.9f), Background.SkyColours[1].Alpha(.8f), Background.SkyColours[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y),
+            [Background.SkyColours[0].Alpha(.9f), Background.SkyColours[1].Alpha(.8f), Background.SkyColours[2].Alpha(.6f)],
+            [0, .55f, 1], SKShaderTileMode.Clamp));
         SkyArt.DrawRays(canvas, box with { Bottom = y }, new(x, y), Background.Core.Alpha(.1f), 30);
         var sun = ShapeUtility.At(x - SunRadius, y - SunRadius * .98f, SunRadius * 2, SunRadius * 2);
         canvas.Fill(sun, ShapeUtility.Down(sun with { Bottom = y }, Background.Core, Background.SunBottomColour), SunRadius);
@@ -288,7 +292,8 @@ public sealed class SunBackground : CachedGraphic
         canvas.Fill(floor, ShapeUtility.Down(floor, Background.SkyColours[1].Alpha(.5f), Background.SkyColours[0].Alpha(0)));
         DrawParticles(canvas, box, y);
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
-        canvas.Fill(box with { Right = x }, ShapeUtility.HorizontalGradient(box with { Right = x }, [Theme.DarkestNavy.Alpha(.45f), Theme.DarkestNavy.Alpha(.35f), Theme.DarkestNavy.Alpha(0)], [0, .3f, 1]));
+        canvas.Fill(box with { Right = x }, ShapeUtility.HorizontalGradient(box with { Right = x },
+            [Theme.DarkestNavy.Alpha(.45f), Theme.DarkestNavy.Alpha(.35f), Theme.DarkestNavy.Alpha(0)], [0, .3f, 1]));
         using var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
         // Draws the car's shadow. The car is always in the lower right corner, whatever size the window has.
         var (shadowX, shadowY) = (box.Width - 411, box.Height - 389);
@@ -308,7 +313,9 @@ public sealed class SunBackground : CachedGraphic
             switch (Background.AirParticles)
             {
                 case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizonY * .8f, .7f + sizeFactor * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
-                case SeasonPassBackground.Particles.Snow: canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + sizeFactor * sizeFactor * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
+                case SeasonPassBackground.Particles.Snow:
+                    canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + sizeFactor * sizeFactor * 4, Background.Core.Alpha(.2f + .4f * Next()));
+                    break;
                 case SeasonPassBackground.Particles.Leaves when i % 2 == 0:
                     leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * sizeFactor);
                     canvas.Save();

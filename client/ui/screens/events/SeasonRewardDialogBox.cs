@@ -159,7 +159,12 @@ public class SeasonRewardPage : UIElement
             prize?.money > 0 ? GameUtility.Cash(prize.money) : "",
             prize?.paddockTokens > 0 ? $"{UIConstants.TOKEN_ICON} {prize.paddockTokens:N0}" : "",
         }.Where(text => text.Length > 0));
-        leagueChangeLabel.SetLocalisedText(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
+        leagueChangeLabel.SetLocalisedText(prize?.action switch
+        {
+            LeaderboardRewardAction.Promote => Texts.SeasonMovesUp,
+            LeaderboardRewardAction.Demote => Texts.SeasonMovesDown,
+            _ => ""
+        });
         leagueChangeLabel.Color = prize?.action == LeaderboardRewardAction.Demote ? Theme.Bad : Theme.Good;
     }
 }

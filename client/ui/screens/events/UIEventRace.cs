@@ -67,7 +67,8 @@ public class UIEventRace : RaceKindCard
         }
     }
 
-    protected override (string For, TimeSpan Left) Countdown => EventsManager.GetTimeToNextRace() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, EventsManager.GetEventEndTimeSpan());
+    protected override (string For, TimeSpan Left) Countdown =>
+        EventsManager.GetTimeToNextRace() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, EventsManager.GetEventEndTimeSpan());
 
     protected override void OnFrame()
     {

@@ -102,7 +102,8 @@ public class UILobbyMember : UIElement
 
     private void OnKickButton()
     {
-        if (PlayWithFriends.instance.lobbyManager.groupManager.GetSlot(playfabID) is { } slot) UIManager.instance.dialogBoxManager.GetDialog<KickPlayerDialogBox>()?.Show(slot.Clone());
+        if (PlayWithFriends.instance.lobbyManager.groupManager.GetSlot(playfabID) is { } slot)
+            UIManager.instance.dialogBoxManager.GetDialog<KickPlayerDialogBox>()?.Show(slot.Clone());
     }
 
     /// <summary>Opens the list of friends to invite. If the player has none, he shares the room's code instead.</summary>

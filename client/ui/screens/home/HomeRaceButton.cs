@@ -106,7 +106,8 @@ public class UIHomeScreenRaceButton : UIElement
     private static void OpenCalendar()
     {
         if (HasPendingStrategyBanChoice()) return;
-        if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
+        if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund))
+            Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
         else if (Game.instance.tutorialManager.tutorialsActive && ChampionshipProgress.currentChampionshipID == -1) { }
         else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(OpenCalendar);
         else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
@@ -231,7 +232,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
             flag.SetNationality(place.Country);
             circuit.Outline = CircuitDetailsLookup.GetOutline(place);
         }
-        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitDetailsLookup.GetLapCount(place, championship.RaceLength));
+        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps,
+            CircuitDetailsLookup.GetLapCount(place, championship.RaceLength));
         else details.SetLocalisedText(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipTexts.GetRaceWinnerPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);

@@ -54,7 +54,8 @@ public partial class HomeScreen : UIScreen
         eventButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         OpenOnClick(playerButton, UIScreenType.PlayerScreen);
         // The top tier has ranks instead of a next tier, so the button then opens the page of ranks.
-        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !ChampionshipProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
+        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !ChampionshipProgress.wasTierPromoted
+            ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         OpenOnClick(leaderboardButton, UIScreenType.LeaderboardScreen);
         OpenOnClick(driversTile.button, UIScreenType.DriverScreen);
         OpenOnClick(carTile.button, UIScreenType.CarScreen);
@@ -167,7 +168,8 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery), CarAppearanceLookup.GetBodyShapeIndex(playerLivery));
+        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery)
+            (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery), CarAppearanceLookup.GetBodyShapeIndex(playerLivery));
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
         carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(ChampionshipProgress.currentSeriesID));
@@ -183,7 +185,8 @@ public partial class HomeScreen : UIScreen
     {
         var queue = Game.instance.popupNotificationQueue;
         if (queue.IsNotificationInQueue(Notification.OnVehicleUnlocked)) return;
-        if (CarRenderManager.instance.vehicleData?.Exists(car => !InventoryManager.IsVehicleOwned(car.id) && Game.instance.playerRank.HasUnlockedNewVehicle(car.racePoints)) == true)
+        if (CarRenderManager.instance.vehicleData?.Exists(car => !InventoryManager.IsVehicleOwned(car.id)
+            && Game.instance.playerRank.HasUnlockedNewVehicle(car.racePoints)) == true)
             queue.AddNotificationToQueue(Notification.OnVehicleUnlocked);
     }
 
@@ -241,7 +244,8 @@ public partial class HomeScreen : UIScreen
         CareerRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Championship));
         TournamentEvent.SetActive(availableRaces.IsAutoEntryOn || availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament));
         ExhibitionEvent.SetActive(false);
-        if (availableRaces.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(), UITextCountdown.TextUpdateRate.Minutes);
+        if (availableRaces.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(),
+            UITextCountdown.TextUpdateRate.Minutes);
         if (availableRaces.Tournament)
             for (var i = 0; i < TournamentRacesResults.Length; i++)
             {
@@ -254,8 +258,11 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!availableRaces.AreRacesWithFriendsLocked);
 
-        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
-        _allEventsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, RaceAvailability.RacesWithFriendsUnlockTier + 1);
+        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier
+            : availableRaces.CanRaceWithFriends ? Texts.FriendsRow
+            : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
+        _allEventsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces,
+            RaceAvailability.RacesWithFriendsUnlockTier + 1);
         ShowEvent(availableRaces.AreRacesWithFriendsLocked);
         ShowRaceKinds(availableRaces);
         ShowCareerProgress();
@@ -265,7 +272,8 @@ public partial class HomeScreen : UIScreen
     {
         // TournamentButton opens the page with all events, and usually says so. While the player waits for a tournament
         // race, the button shows this race instead.
-        if (availableRaces.IsQueuedFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.FromHex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
+        if (availableRaces.IsQueuedFor(GameModes.Tournament))
+            TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.FromHex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.FromHex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
         ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.FromHex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
     }
@@ -277,7 +285,8 @@ public partial class HomeScreen : UIScreen
         else if (championship.IsTutorialChampionship()) _careerButtonText.SetLocalisedText(championship.Name);
         else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank) _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
         else if (Game.instance.playerRank.IsInEndGame()) _careerButtonText.SetLocalisedText(Texts.EndGameTitle);
-        else _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - ChampionshipProgress.GetTotalChampionshipPoints(championship)));
+        else _careerButtonText.SetLocalisedText(Texts.PointsToPromotion,
+            Math.Max(0, championship.PointsForPromotion - ChampionshipProgress.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>
@@ -286,7 +295,9 @@ public partial class HomeScreen : UIScreen
     private void ShowEvent(bool areEventsLocked)
     {
         var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
-        var currentEvent = !areEventsLocked && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
+        var currentEvent = !areEventsLocked && (running || events.GetEventData() is { state: EventData.State.Announcement })
+            && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent)
+            ? events.GetEventLocalData() : null;
         eventButton.SetActive(currentEvent != null);
         if (currentEvent == null) return;
         eventButton.Node.GetFirstBelow<Icon>()!.Name = currentEvent.logo;

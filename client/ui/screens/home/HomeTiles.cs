@@ -261,7 +261,8 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         var engineUpgradeProgress = GetEngineUpgradeProgress();
         inProgressSlider.SetActive(engineUpgradeProgress != null);
         if (engineUpgradeProgress is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
-        else numberOfItems.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
+        else numberOfItems.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine),
+            Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
     }
 
     /// <summary>
@@ -328,7 +329,8 @@ public class UIHomeScreenHQWidget : Component
     {
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
-        tile.Setup("building", Theme.FromHex("8A9CF0"), Texts.Factory, "", isOpen && !PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.projects.CanBuildProject() ? 1 : 0);
+        tile.Setup("building", Theme.FromHex("8A9CF0"), Texts.Factory, "",
+            isOpen && !PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.projects.CanBuildProject() ? 1 : 0);
         hqLevel.SetActive(isOpen);
         _timerRow.SetActive(isOpen);
         tile.text.SetActive(!isOpen);

@@ -37,6 +37,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     {
         if (offer.IsSaleOver) Fill();
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
-        return mLivery != null ? StoreItemAvailability.GetTodaysLiveries().Contains(mLivery) && !InventoryManager.IsLiveryOwned(mLivery.ID) : mItem != null && StoreItemAvailability.IsAvailable(mItem);
+        return mLivery != null
+            ? StoreItemAvailability.GetTodaysLiveries().Contains(mLivery) && !InventoryManager.IsLiveryOwned(mLivery.ID)
+            : mItem != null && StoreItemAvailability.IsAvailable(mItem);
     }
 }

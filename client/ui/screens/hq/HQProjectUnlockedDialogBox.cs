@@ -40,7 +40,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance.GetScreen<HQProjectsScreen>()?.SetTargetProjectId(Game.instance.headquarters.projects.lastProjectCompleted?.id ?? -1));
+        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance.GetScreen<HQProjectsScreen>()
+            ?.SetTargetProjectId(Game.instance.headquarters.projects.lastProjectCompleted?.id ?? -1));
         Hide();
     }
 

@@ -62,8 +62,10 @@ public class HQProjectsScreen : UIScreen
         if (!PlayersHeadquarters.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (AssignProjectsToRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
-        tree.HeaderBackgroundColours = [.. levels.Select(level => level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.DarkerNavy, .65f))];
-        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(PlayersHeadquarters.projects.GetState(project)))),
+        tree.HeaderBackgroundColours = [.. levels.Select(level =>
+            level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.DarkerNavy, .65f))];
+        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent,
+                ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(PlayersHeadquarters.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= PlayersHeadquarters.hqLevel))]);
         mLastSecond = -1;
         tree.SelectStep(mTargetProjectId);
@@ -108,7 +110,8 @@ public class HQProjectsScreen : UIScreen
         if (second == mLastSecond) return;
         mLastSecond = second;
         tree.ShowColumnSubheading(PlayersHeadquarters.hqLevel, PlayersHeadquarters.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
-        if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
+        if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project),
+            1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }
 

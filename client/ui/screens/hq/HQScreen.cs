@@ -72,7 +72,8 @@ public class HQScreen : UIScreen
         picture.SetActive(Scene == null && !unbuiltHQ.IsSelfActive);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.RainStrength = rain;
-        else (picture.Level, picture.Livery, picture.Series) = (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
+        else (picture.Level, picture.Livery, picture.Series) =
+            (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
@@ -83,7 +84,10 @@ public class HQScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (levelWidget.upgradeFinished || PlayersHeadquarters.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero || PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
+        if (levelWidget.upgradeFinished
+            || PlayersHeadquarters.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero
+            || PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.GetProjectTimeLeft() < TimeSpan.Zero)
+            HeadquartersUpgrade.OnTimerExpired();
     }
 }
 
@@ -198,7 +202,8 @@ public class UIHeadquartersLevelWidget : UIElement
         new PlacedElement(Node).Height(upgradeObject.IsSelfActive ? DefaultHeight : 118);
         lockedTier.SetLocalisedText(Texts.HomeOpensInTier, requiredTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
-        if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
+        if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain,
+            PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
         if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, PlayersHeadquarters.GetUpgradeTimeLeft, PlayersHeadquarters.GetRushCost, () => HeadquartersUpgrade.RushHQ());
         else if (mode == Mode.Upgrade)
         {
@@ -208,7 +213,8 @@ public class UIHeadquartersLevelWidget : UIElement
         OnFrame();
     }
 
-    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TweetsAboutPlayerTeam.AskToAllowNotifications));
+    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() =>
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TweetsAboutPlayerTeam.AskToAllowNotifications));
 
     protected override void OnFrame()
     {
@@ -286,7 +292,8 @@ public class UIHeadquartersStaffWidget : UIElement
 
     public void Setup()
     {
-        var (now, capacity, free) = (PlayersHeadquarters.GetCurrentStaff(), PlayersHeadquarters.GetMaxStaffForCurrentHQLevel(), Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()));
+        var (now, capacity, free) = (PlayersHeadquarters.GetCurrentStaff(), PlayersHeadquarters.GetMaxStaffForCurrentHQLevel(),
+            Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()));
         currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{capacity}";
         avalibleStaff.SetLocalisedText(Texts.PeopleFree, free);
         occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);
@@ -382,7 +389,8 @@ public sealed class UIActiveProject : UIElement
         icon.Name = running == null ? "upgrade" : ProjectIcons.Icon(running);
         var canStartProject = PlayersHeadquarters.projects.CanBuildProject();
         nameText.SetLocalisedText(running?.name ?? (canStartProject ? Texts.NoProjectRuns : Texts.ProjectsFinished));
-        descriptionText.SetLocalisedText(running?.desc ?? (canStartProject ? Texts.ChooseProject : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
+        descriptionText.SetLocalisedText(running?.desc
+            ?? (canStartProject ? Texts.ChooseProject : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 

@@ -3,7 +3,8 @@ using SkiaSharp;
 /// <summary>Draws the factory in the evening. It grows with its level.</summary>
 public sealed class HeadquartersGraphic : CachedGraphic
 {
-    private static readonly SKColor WallColour = Theme.FromHex("454A6A"), ShadeColour = Theme.FromHex("262A41"), PoleAndTreeTrunkColour = Theme.FromHex("171A2A"), LitWindowColour = Theme.FromHex("FFD08A");
+    private static readonly SKColor WallColour = Theme.FromHex("454A6A"), ShadeColour = Theme.FromHex("262A41"),
+        PoleAndTreeTrunkColour = Theme.FromHex("171A2A"), LitWindowColour = Theme.FromHex("FFD08A");
 
     public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -32,7 +33,8 @@ public sealed class HeadquartersGraphic : CachedGraphic
             canvas.Fill(glow, ShapeUtility.Down(new(0, groundY, 1, groundY + 62), LitWindowColour.Alpha(.42f), LitWindowColour.Alpha(0)));
         for (var i = 0; i < 6; i++)
         {
-            using var parkingLine = ShapeUtility.Polygon((20 + i * 40, groundY + 14, 0), (22 + i * 40, groundY + 14, 0), (8 + i * 44, groundY + 52, 0), (5 + i * 44, groundY + 52, 0));
+            using var parkingLine = ShapeUtility.Polygon((20 + i * 40, groundY + 14, 0), (22 + i * 40, groundY + 14, 0),
+                (8 + i * 44, groundY + 52, 0), (5 + i * 44, groundY + 52, 0));
             canvas.Fill(parkingLine, Theme.Bone.Alpha(.14f));
         }
         DrawLorry(canvas, 36, groundY + 40, team);
@@ -43,7 +45,8 @@ public sealed class HeadquartersGraphic : CachedGraphic
         foreach (var (x, size) in (ReadOnlySpan<(float, float)>)[(14, 46), (40, 62), (252, 54), (446, 40)])
         {
             canvas.Fill(ShapeUtility.At(x - 2, groundY - size * .6f, 4, size * .6f), PoleAndTreeTrunkColour);
-            canvas.Fill(ShapeUtility.At(x - size * .27f, groundY - size * 1.5f, size * .54f, size * 1.15f), ShapeUtility.Down(new(0, groundY - size * 1.5f, 1, groundY), Theme.FromHex("4A3A58"), Theme.FromHex("241F33")), size * .27f);
+            canvas.Fill(ShapeUtility.At(x - size * .27f, groundY - size * 1.5f, size * .54f, size * 1.15f),
+                ShapeUtility.Down(new(0, groundY - size * 1.5f, 1, groundY), Theme.FromHex("4A3A58"), Theme.FromHex("241F33")), size * .27f);
         }
     }
 
@@ -125,9 +128,15 @@ public sealed class HeadquartersGraphic : CachedGraphic
         var trailer = ShapeUtility.At(x, bottomY - 56, 130, 46);
         canvas.Fill(trailer, ShapeUtility.Down(trailer, Theme.Mix(team, SKColors.White, .12f), Theme.Mix(team, PoleAndTreeTrunkColour, .35f)), 2);
         canvas.Fill(ShapeUtility.At(x, bottomY - 56, 130, 1.5f), Theme.PanelEdgeHighlight.Alpha(.8f));
-        using (var stripe = ShapeUtility.Polygon((x + 78, bottomY - 56, 0), (x + 96, bottomY - 56, 0), (x + 84, bottomY - 10, 0), (x + 66, bottomY - 10, 0))) canvas.Fill(stripe, Theme.Bone);
-        using (var cab = ShapeUtility.Polygon((x + 136, bottomY - 48, 2), (x + 158, bottomY - 48, 5), (x + 172, bottomY - 28, 2), (x + 174, bottomY - 9, 2), (x + 136, bottomY - 9, 0))) canvas.Fill(cab, Theme.Bone);
-        using (var windscreen = ShapeUtility.Polygon((x + 146, bottomY - 43, 1), (x + 157, bottomY - 43, 3), (x + 167, bottomY - 28, 1), (x + 146, bottomY - 28, 1))) canvas.Fill(windscreen, Theme.FromHex("28304C"));
+        using (var stripe = ShapeUtility.Polygon((x + 78, bottomY - 56, 0), (x + 96, bottomY - 56, 0),
+            (x + 84, bottomY - 10, 0), (x + 66, bottomY - 10, 0)))
+            canvas.Fill(stripe, Theme.Bone);
+        using (var cab = ShapeUtility.Polygon((x + 136, bottomY - 48, 2), (x + 158, bottomY - 48, 5),
+            (x + 172, bottomY - 28, 2), (x + 174, bottomY - 9, 2), (x + 136, bottomY - 9, 0)))
+            canvas.Fill(cab, Theme.Bone);
+        using (var windscreen = ShapeUtility.Polygon((x + 146, bottomY - 43, 1), (x + 157, bottomY - 43, 3),
+            (x + 167, bottomY - 28, 1), (x + 146, bottomY - 28, 1)))
+            canvas.Fill(windscreen, Theme.FromHex("28304C"));
         canvas.DrawDisc(x + 173, bottomY - 16, 2.4f, LitWindowColour);
         foreach (var wheelX in (ReadOnlySpan<float>)[20, 40, 108, 154])
         {

@@ -27,7 +27,8 @@ public class HireStaffScreen : UIScreen
                 time.Text(out pitstopTimeLabel, "", TextStyles.HugeName).Grow();
                 time.Box(levelTexts =>
                 {
-                    foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }.Select((text, i) => (text, i)))
+                    foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }
+                        .Select((text, i) => (text, i)))
                     {
                         levelTexts.Text(out var label, text, TextStyles.Title, alignment: Align.End).Fill();
                         GetPitStopSpeedLabel(i) = label;
@@ -98,7 +99,8 @@ public class HireStaffScreen : UIScreen
         var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(time);
         var shownPitStopSpeedLevel = Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopSpeedLevel = 0; pitStopSpeedLevel < PitStopSpeedLevelCount; pitStopSpeedLevel++) GetPitStopSpeedLabel(pitStopSpeedLevel).SetActive(pitStopSpeedLevel == shownPitStopSpeedLevel);
+        for (var pitStopSpeedLevel = 0; pitStopSpeedLevel < PitStopSpeedLevelCount; pitStopSpeedLevel++)
+            GetPitStopSpeedLabel(pitStopSpeedLevel).SetActive(pitStopSpeedLevel == shownPitStopSpeedLevel);
         pitstopSpeedImageColor.FilledCount = shownPitStopSpeedLevel + 1;
         pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopSpeedLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }

@@ -95,7 +95,8 @@ public class LeadEngineerDetailsScreen : UIScreen
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         ShowBestApplicant();
         if (PlayersHeadquarters.engineerManager.engineer is not { } engineer) return;
-        if (Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
+        if (Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 })
+            leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
         else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.SetLocalisedText("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();

@@ -61,7 +61,8 @@ public class DilemmaDialogBox : UIDialogBox
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);
-            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, ShowTweetAboutAnswer, isWaitingForBackend => continueButtonInteractable = !isWaitingForBackend);
+            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, ShowTweetAboutAnswer,
+                isWaitingForBackend => continueButtonInteractable = !isWaitingForBackend);
         }
         SetupSender(dilemma.sender);
         Open();

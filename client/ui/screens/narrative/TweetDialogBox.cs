@@ -43,7 +43,8 @@ public class TweetDialogBox : UIDialogBox
             backButtons = [continueButton!];
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
-        (builder, GMAHead) = (speaker.AddCharacterPortrait(ConstructionManagerPortrait, Theme.FromHex("F0A13C")), speaker.AddCharacterPortrait(GoverningBodyPresidentPortrait, Theme.FromHex("5B6BB5")));
+        (builder, GMAHead) = (speaker.AddCharacterPortrait(ConstructionManagerPortrait, Theme.FromHex("F0A13C")),
+            speaker.AddCharacterPortrait(GoverningBodyPresidentPortrait, Theme.FromHex("5B6BB5")));
     }
 
     public void Show(TweetQueueEntry tweet)

@@ -167,8 +167,11 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
-    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(id) is { } bonus
-        ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer), Localisation.GetTextOrKey(bonus.nameID), !bonus.isNegTrait) : Hide();
+    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id
+        && Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(id) is { } bonus
+        ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer),
+            Localisation.GetTextOrKey(bonus.nameID), !bonus.isNegTrait)
+        : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
@@ -179,7 +182,8 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
     {
         if (outcome.Materials is not { } materialAmounts) return Hide();
         var shownMaterials = materialAmounts.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
-        return Show("gift", Texts.Materials, string.Join("  ", shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), materialAmounts.Sum() >= 0);
+        return Show("gift", Texts.Materials,
+            string.Join("  ", shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), materialAmounts.Sum() >= 0);
     }
 }
 
@@ -200,7 +204,8 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
 
     public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver)
     {
-        if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
+        if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id
+            || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
         return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.GetTextOrKey(trait.name), trait.isPositiveTrait);
     }

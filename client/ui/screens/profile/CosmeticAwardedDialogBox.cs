@@ -4,7 +4,8 @@ using Career;
 /// A cosmetic prize that the player has won. <c>PlaceRangeName</c> says for what: a range of places, or an event. <c>Text</c>
 /// is the motto if the prize is a motto, and empty if it is a livery. For all other prizes, it names the kind of prize.
 /// </summary>
-public sealed record CosmeticAward(string PlaceRangeName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record CosmeticAward(string PlaceRangeName, CosmeticType Kind, string Text,
+    LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static CosmeticAward Create(string bracket, CosmeticType type, string id) => type switch
     {
@@ -58,7 +59,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
             Add(CosmeticType.logobackground, bracket.logoBackgrounds, granted.LogoBackgrounds);
             Add(CosmeticType.banner, bracket.banners, granted.Banners);
 
-            void Add(CosmeticType type, List<string> ids, string[] grantedIDs) => awards.AddRange(ids.Where(grantedIDs.Contains).Select(id => CosmeticAward.Create(place, type, id)));
+            void Add(CosmeticType type, List<string> ids, string[] grantedIDs) =>
+                awards.AddRange(ids.Where(grantedIDs.Contains).Select(id => CosmeticAward.Create(place, type, id)));
         }
         if (awards.Count > 0) Show(awards);
         return awards.Count > 0;

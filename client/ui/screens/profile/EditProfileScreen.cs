@@ -34,7 +34,8 @@ public class EditProfileScreen : UIScreen
     /// <param name="id">The item that is selected at once; null for none.</param>
     public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialTab, screen._initialCosmeticItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
+        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen)
+            (screen._initialTab, screen._initialCosmeticItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
@@ -59,7 +60,8 @@ public class EditProfileScreen : UIScreen
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
-                panel.ScrollableColumn(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, shouldStretchCells: true).GetComponent(out _cosmeticGridsByTab[index])).Fill(16, 16, 24, 16);
+                panel.ScrollableColumn(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, shouldStretchCells: true)
+                    .GetComponent(out _cosmeticGridsByTab[index])).Fill(16, 16, 24, 16);
             }
         }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out cosmeticItemsPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
@@ -135,7 +137,8 @@ public class EditProfileScreen : UIScreen
 
     private void ShowSelectedItem(int kind)
     {
-        foreach (var entry in _cosmeticEntriesByTab[kind]) entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
+        foreach (var entry in _cosmeticEntriesByTab[kind])
+            entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
     }
 
     private void SetupToggleLabels()

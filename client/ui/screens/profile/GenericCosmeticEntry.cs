@@ -27,9 +27,11 @@ public class GenericCosmeticEntry : UIElement
             cell.Put("Ring", out _selectionRing).Fill();
         }).Fill();
         button.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
-        ui.ClickableBox(out var unlockHelpButton, cell => cell.Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.SunkenArea).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
+        ui.ClickableBox(out var unlockHelpButton, cell => cell.Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4))
+            .On(Surface.SunkenArea).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
         Label unlockHelpText = null!;
-        ui.Box(bubble => bubble.Small(out unlockHelpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help").On(Surface.Dialog).GetNode(out var unlockHelpBubble).Hidden();
+        ui.Box(bubble => bubble.Small(out unlockHelpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help")
+            .On(Surface.Dialog).GetNode(out var unlockHelpBubble).Hidden();
         (unlockHelpText.Wrap, unlockHelpText.Horizontal, unlockHelpText.Vertical) = (true, Align.Centre, Align.Centre);
         unlockPopup = unlockHelpBubble.Add<UnlockHelpPopup>();
         (unlockPopup.openButton, unlockPopup.unlockText) = (unlockHelpButton, unlockHelpText);

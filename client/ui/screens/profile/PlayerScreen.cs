@@ -184,7 +184,8 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
             {
                 texts.Heading(out userName).ShrinkToFit(15);
                 // The font is narrow, so that long mottos are still large enough to be read.
-                texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<FontSizeFitter>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
+                texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft)
+                    .With<FontSizeFitter>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
@@ -207,11 +208,13 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
         using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
         var darkness = Banner.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, ShapeUtility.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.DarkestNavy, darkness * share)), [0, .52f, .78f, 1]));
+        canvas.Fill(box, ShapeUtility.HorizontalGradient(box,
+            Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.DarkestNavy, darkness * share)), [0, .52f, .78f, 1]));
         var slantOffset = box.Height * Theme.SlantPerHeight / 2;
         void DrawStripe(float leftX, float width, SKColor colour)
         {
-            using var stripe = ShapeUtility.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0), (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
+            using var stripe = ShapeUtility.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0),
+                (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
         // Scales the shapes, so that small banners in a list look like the large card.
@@ -227,7 +230,9 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 for (var i = 0; i < 3; i++)
                 {
                     var (tip, halfHeight) = (box.Width - (30 + i * 46) * scale, box.Height / 2);
-                    using var arrow = ShapeUtility.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0), (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0), (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
+                    using var arrow = ShapeUtility.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0),
+                        (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0),
+                        (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
                     canvas.Fill(arrow, (i == 0 ? Banner.GradientColourData : Banner.SlideColourData).Alpha(1 - i * .35f));
                 }
                 break;
@@ -244,7 +249,8 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 for (var row = 0; row < 8; row++)
                     for (var column = 0; column < 5; column++)
                         if ((row + column) % 2 == 0)
-                            canvas.Fill(ShapeUtility.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Banner.SlideColourData.Alpha(.9f - column * .17f));
+                            canvas.Fill(ShapeUtility.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8),
+                                Banner.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
                 DrawStripe(box.Width - 136 * scale, 66 * scale, Banner.GradientColourData);
@@ -252,7 +258,8 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 DrawStripe(box.Width - 38 * scale, 7 * scale, Banner.SlideColourData.Alpha(.6f));
                 break;
         }
-        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f,
+            [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
     }
@@ -284,7 +291,8 @@ public class UIPlayerRewardStat : UIElement
     {
         statIcon.Name = stat.Sign;
         titleLabel.SetLocalisedText(stat.Name);
-        GameUtility.SetOptionalTextIntValue(progressValueLabel, stat.Progress, stat.Stat == CareerStat.MoneySpent ? GameUtility.NumberMode.Money : GameUtility.NumberMode.PlayerStat);
+        GameUtility.SetOptionalTextIntValue(progressValueLabel, stat.Progress,
+            stat.Stat == CareerStat.MoneySpent ? GameUtility.NumberMode.Money : GameUtility.NumberMode.PlayerStat);
         levelLabel.SetLocalisedText(Texts.Level, stat.Level);
         progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;

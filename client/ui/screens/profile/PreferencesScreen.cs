@@ -11,11 +11,13 @@ public class PreferencesScreen : UIScreen
     public Button languageLeftButton, languageRightButton, vibrationButtonLeft, vibrationButtonRight;
     public Node[] languageCounters, vibrationCounters;
     public Label languageLabel, vibrationLevelLabel, notificationButtonText, notificationSubTextOn, notificationSubTextOff, versionLabel, facebookLoginButtonLabel, playFabIDLabel;
-    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageRecordingToggle;
+    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle,
+        targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageRecordingToggle;
     public Toggle devHqNotificationsToggle, sponsorNotificationsToggle, tournamentNotificationsToggle, FriendsOnNotificationsToggle;
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
-    public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
+    public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy,
+        getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, manageAccountButton, recoverAccount, resetProgressButton;
 
     private Node recoverAccountRow, dropRatesRow, usageRecordingRow, benchmarkRow;
@@ -42,8 +44,10 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out sfxToggle, Texts.Effects);
             rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
             rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).GetNode(out benchmarkRow);
-            rows.Row(Texts.Vibration, row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).GetNode(out hapticOptions);
-            rows.Row(Texts.Language, row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).GetNode(out languageContainer);
+            rows.Row(Texts.Vibration, row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight,
+                4, out vibrationCounters)).GetNode(out hapticOptions);
+            rows.Row(Texts.Language, row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton,
+                7, out languageCounters), Texts.ChangesOnLeaving).GetNode(out languageContainer);
         });
         page.Section(Texts.Racing, "wheel", rows =>
         {
@@ -301,7 +305,8 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(Model.IsNotificationServiceStarted, Model.CanShowNotifications && Model.IsNotificationServiceStarted && Accepted);
+    public void RefreshNotificationState() =>
+        SetNotificationsState(Model.IsNotificationServiceStarted, Model.CanShowNotifications && Model.IsNotificationServiceStarted && Accepted);
 
     private static bool Accepted
     {
@@ -394,7 +399,8 @@ public class PreferencesScreen : UIScreen
     private void OnDataRequestEmail() => Model.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)),
+            Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);

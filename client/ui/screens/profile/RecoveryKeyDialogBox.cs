@@ -72,7 +72,9 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         yield return Wait.Until(() => GameAccessForUI.Current.PlayerId == player && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
-            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen, dialogBoxManager: { isReady: true } dialogManager } && !dialogManager.IsDialogOpen());
+            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen,
+                dialogBoxManager: { isReady: true } dialogManager }
+            && !dialogManager.IsDialogOpen());
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()?.Show(newKey, static () => { });
     }
 }

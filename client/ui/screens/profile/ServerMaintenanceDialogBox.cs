@@ -63,13 +63,15 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     };
 
     /// <summary>Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.</summary>
-    private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.RemoteBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
+    private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.RemoteBackend { IsReachable: true }
+        && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
 
     /// <summary>
     /// Says why the game couldn't bring the player back into his private room with friends.
     /// He hasn't entered a code this time, so the text doesn't mention a wrong code.
     /// </summary>
-    public static string GetReconnectErrorText(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
+    public static string GetReconnectErrorText(PlayWithFriendsError error) =>
+        error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
         ? Texts.RoomIsClosed : GetErrorText(error, true);
 
     public void ShowQueue(int inPosition)

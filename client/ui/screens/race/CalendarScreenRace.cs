@@ -94,7 +94,8 @@ public class CalendarScreenRace : UIElement
             // could be entered now.
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.isInOfflineSeries && !isTutorial) ShowPreviousRace(details);
         }
-        if (ChampionshipProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(current), true));
+        if (ChampionshipProgress.currentChampionship is { } current)
+            GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
         GameUtility.SetOptionalText(tokenFeeLabel, $"{UIConstants.TOKEN_ICON} {token_entry_fee}");
         tokenFeeLabel?.SetActive(token_entry_fee >= 1);
@@ -122,7 +123,8 @@ public class CalendarScreenRace : UIElement
     {
         var races = ChampionshipProgress.currentChampionship!.Races;
         var previousRace = races[(mRaceIndex + races.Count - 1) % races.Count];
-        text.Text = Localisation.Format(Texts.AfterRace, Localisation.GetTextOrKey(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
+        text.Text = Localisation.Format(Texts.AfterRace,
+            Localisation.GetTextOrKey(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
@@ -253,7 +255,8 @@ public sealed class CalendarNextRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.SetGraphicsAlpha(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextEnterableRace()?.Name ?? ""));
+        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn,
+            Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextEnterableRace()?.Name ?? ""));
         else mStartsInLabel.SetLocalisedText(Texts.StartsIn);
     }
 

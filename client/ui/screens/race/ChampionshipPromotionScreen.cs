@@ -97,7 +97,8 @@ public class ChampionshipPromotionScreen : UIScreen
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
         mCelebrationAnimator = events.Node.Add<Animator>();
         mCelebrationAnimator.Add("Reveal", new Motion(CelebrationSeconds, static (_, _) => { }));
-        mCelebrationAnimator.At("Reveal", MedalAppearsAtFraction, events.OnShowMedal).At("Reveal", ContinueEnabledAtFraction, events.OnEnableContinue, isCalledWhenInterrupted: true);
+        mCelebrationAnimator.At("Reveal", MedalAppearsAtFraction, events.OnShowMedal)
+            .At("Reveal", ContinueEnabledAtFraction, events.OnEnableContinue, isCalledWhenInterrupted: true);
     });
 
     public override void OnStart()
@@ -164,7 +165,8 @@ public class ChampionshipPromotionScreen : UIScreen
 
     private void SetupUnlocks(SeriesData series, Place championship_class)
     {
-        unlocksString.Text = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
+        unlocksString.Text = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class),
+            series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksPanel.SetActive(unlocksString.Text.Length > 0);
     }
 
@@ -179,7 +181,8 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void OnViewUnlockedButton()
     {
-        if (ChampionshipProgress.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
+        if (ChampionshipProgress.currentChampionship is { } current)
+            UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
     }
 
     /// <summary>If the player may be asked for a review, the first press asks him, and the next one leaves the page.</summary>

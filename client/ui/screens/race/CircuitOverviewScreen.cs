@@ -31,7 +31,8 @@ public class CircuitOverviewScreen : UIScreen
                     {
                         head.Flag(out locationFlag, 36);
                         head.TextLine(out circuitLayoutText).Grow();
-                        head.Tag(out _, Texts.Tournament).GetNode(out mTournamentBadge).With<UIEnableForGameMode>(static modeFilter => (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
+                        head.Tag(out _, Texts.Tournament).GetNode(out mTournamentBadge).With<UIEnableForGameMode>(static modeFilter =>
+                            (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
                     }, 12).Height(28);
                     texts.Title(out eventNameText).ShrinkToFit(24);
                     texts.TextLine(out tip);

@@ -75,6 +75,8 @@ public class UIEndGameWidget : UIElement
     public void SetupSliders(int minimum, int maximum, GameEnums.RankGroup group)
     {
         var points = Game.instance.playerRank.endGameRankPoints;
-        foreach (var slider in pointsSliders) (slider.Value, slider.Color) = (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), PlayerRankFormatter.GetRankGroupColour(group));
+        foreach (var slider in pointsSliders)
+            (slider.Value, slider.Color) =
+                (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), PlayerRankFormatter.GetRankGroupColour(group));
     }
 }

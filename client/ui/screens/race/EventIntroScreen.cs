@@ -19,7 +19,8 @@ public class EventIntroScreen : UIScreen
         eventLogo = Logo(page, "star");
         playWithFriendsLogo = Logo(page, "friends");
         page.Ui.Box(_ => { }).Fill().GetNode(out var show);
-        _animator = show.Add<Animator>().Add(TimerAnimationName, new(DurationSeconds, static (_, _) => { })).At(TimerAnimationName, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
+        _animator = show.Add<Animator>().Add(TimerAnimationName, new(DurationSeconds, static (_, _) => { }))
+            .At(TimerAnimationName, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
     });
 
     private static Node Logo(LoadingPage page, string iconName)
@@ -32,7 +33,8 @@ public class EventIntroScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        foreach (var (mode, logo) in new[] { (GameModes.Championship, careerLogo), (GameModes.WMC, WMCLogo), (GameModes.Exhibition, exhibitionLogo), (GameModes.Event, eventLogo), (GameModes.PlayWithFriends, playWithFriendsLogo) })
+        foreach (var (mode, logo) in new[] { (GameModes.Championship, careerLogo), (GameModes.WMC, WMCLogo), (GameModes.Exhibition, exhibitionLogo),
+            (GameModes.Event, eventLogo), (GameModes.PlayWithFriends, playWithFriendsLogo) })
             logo.SetActive(mode == Mode);
         CarRenderManager.instance.CleanupTextureCache(null);
         AudioManager.instance.rewardingJingle.Play();

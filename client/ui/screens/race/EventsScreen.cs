@@ -180,8 +180,10 @@ public class EventsScreen : UIScreen
         prizesButton.SetActive(!hasEventStore);
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
         else if (hasEventStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
-        else if (Event.GetRewardLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
-        else if (Event.GetLeaderboardRewardTiers(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.GetPlaceRangeName(bracket.bracketType);
+        else if (Event.GetRewardLadder(id) is { levels: [.., var last] })
+            prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
+        else if (Event.GetLeaderboardRewardTiers(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery))
+            is { } bracket) prizeProgress.Text = EventManager.GetPlaceRangeName(bracket.bracketType);
         else prizeProgress.Text = "";
     }
 
@@ -203,7 +205,8 @@ public class EventsScreen : UIScreen
         if (race.IsSelfActive)
         {
             var stars = data!.GetEntryFeeInEventCurrency(Game.instance.userDataManager.HasRacedInEventToday());
-            raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
+            raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney,
+                tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
             raceButton.ShowRaceEntryState(GameModes.Event);
         }

@@ -168,7 +168,8 @@ public class EventsSelectTeamEntry : UIElement
     {
         mTeamData = team;
         teamName.SetLocalisedText(team.teamName);
-        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarAppearanceLookup.GetLiveryLook(livery);
+        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery)
+            carImage.Livery = CarAppearanceLookup.GetLiveryLook(livery);
         toggle.SetWithoutEvent(selected);
     }
 }

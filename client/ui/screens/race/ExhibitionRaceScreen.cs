@@ -18,7 +18,8 @@ public class UIExhibitionRace : RaceKindCard
 
     public static void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.AreBothCarsReadyToRace()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
+        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.AreBothCarsReadyToRace())
+            UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
     }
 }
 

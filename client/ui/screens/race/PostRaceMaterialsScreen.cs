@@ -32,7 +32,8 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);
-        page.Ui.Box(materialsPanel => materialsPanel.ScrollableRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(), "Materials")
+        page.Ui.Box(materialsPanel => materialsPanel.ScrollableRow(out materialsScrollRect,
+                row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(), "Materials")
             .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).GetNode(out materialContainer);
         page.Ui.Row(footer => footer.Box(engineerPanel =>
         {

@@ -110,6 +110,10 @@ public class PostRaceRewardsScreen : UIScreen
     public static RewardsResult CreateRewardsFromStandings()
     {
         var (progress, standings) = (Game.instance.player.playerChampionshipData, Game.instance.sessionManager.standings);
-        return new() { GM = (int)MultiplayerClient.instance.data.mGameMode, Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? progress.GetPointsForPosition(i + 1) : 0).Sum() };
+        return new()
+        {
+            GM = (int)MultiplayerClient.instance.data.mGameMode,
+            Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? progress.GetPointsForPosition(i + 1) : 0).Sum()
+        };
     }
 }

@@ -48,7 +48,8 @@ public class UICircuitDetailsWidget : UIElement
                 {
                     box.Box().Fill().On(Surface.Row).GetNode(out level.onBackground);
                     box.Box().Fill().On(Surface.SunkenArea).GetNode(out level.offBackground);
-                    box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
+                    box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High,
+                        TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
         }, 4, hasFullHeightChildren: true).Height(24);

@@ -244,7 +244,8 @@ public static class PostRace
 {
     public static NavigationBarSettings GetNavigationBarSettings(bool title = false) => new()
     {
-        topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false, showBackButton = false, showHomeButton = false, showCalendarButton = false,
+        topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false,
+        showBackButton = false, showHomeButton = false, showCalendarButton = false,
         showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
     };
 
@@ -254,7 +255,8 @@ public static class PostRace
     /// <summary>Whether the race counts for the career; a quick race doesn't.</summary>
     public static bool IsCareerRace => Game.instance.localSimManager.quickRace == null;
 
-    public static bool CanContinue => UIManager.instance is { isChangingScreen: false, canChangeScreen: true } && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
+    public static bool CanContinue => UIManager.instance is { isChangingScreen: false, canChangeScreen: true }
+        && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
 
     /// <summary>
     /// Whether the table of results is shown after the rewards. It isn't shown in the menus, because the race is no
@@ -311,7 +313,8 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out var back);
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().GetNode(out playerSetActive);
-            own.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
+            own.Painter = static (canvas, rect) =>
+                canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlaceBackground).At(12, 20, 76, 36);
             step.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).At(12, 25, 76, 26);

@@ -97,7 +97,8 @@ public class RaceStartDialogBox : UIDialogBox
 
     private void ShowPanel(Node? panel, bool starts)
     {
-        foreach (var panelNode in new[] { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject }) panelNode.SetActive(panelNode == panel);
+        foreach (var panelNode in new[] { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject })
+            panelNode.SetActive(panelNode == panel);
         pwfTimerContainer.SetActive(!starts);
         pwfRaceStartContainer.SetActive(starts);
     }

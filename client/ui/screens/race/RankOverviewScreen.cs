@@ -72,13 +72,17 @@ public class RankOverviewScreen : UIScreen
         for (var i = 0; i < badges.Length; i++)
         {
             badges[i].SetActive(i < ranks.Count);
-            if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
+            if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold,
+                rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
         // Each group of ranks (such as silver) is a championship of its own. A player who is promoted gets the bonus that
         // belongs to the championship that he leaves, not to the new one.
-        var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(RankGroupCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
-        for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++) _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, PlayerRankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
+        var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships)
+            .TakeLast(RankGroupCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
+        for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++)
+            _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, PlayerRankRules.GetPromotionBonus(
+                Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
     }
 
@@ -169,6 +173,7 @@ public class UIRankPrizes : UIElement
     /// 0 if the player has already received it, because it is only paid once.
     /// </param>
     public void Setup(ChampionshipData championship, int bonus) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship)),
+            GameUtility.Money(championship.RaceEntryFee),
             bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours));
 }

@@ -57,7 +57,8 @@ public class UIRankUpDriver : UIElement
     /// <summary>Creates a result from the places at the finish. It is used until the backend has sent the real rewards.</summary>
     private static RewardsResult CreateRewardsFromStandings()
     {
-        var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1)).Where(entry => entry.car.driver.IsPlayersDriver()).Select(entry => entry.Place).ToArray();
+        var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1))
+            .Where(entry => entry.car.driver.IsPlayersDriver()).Select(entry => entry.Place).ToArray();
         return new() { D2P = places.ElementAtOrDefault(0), D1P = places.ElementAtOrDefault(1) };
     }
 
@@ -197,7 +198,8 @@ public class RankUpScreen : UIScreen
             if (PostRaceRewards.GetDriverInLastRace(i) is { } driver) drivers[i].Setup(driver, rewards, i);
         if (rewards == null) throw new InvalidOperationException("Rewards are null in the rank up screen.");
 
-        (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) = (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
+        (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) =
+            (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
         Game.instance.playerRank.SetHasFinishedRace(true);
         raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
         var best = ChampionshipProgress.GetBestResultForCurrentRace();

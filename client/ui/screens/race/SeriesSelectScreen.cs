@@ -223,7 +223,8 @@ public class ChampionshipClassColumn : UIElement
 
         var (shownChampionshipCount, championshipsInPreviousClass) = (0, 0);
         // In the top tier, shows only the championship for the player's rank or, if he hasn't joined one yet, the first championship.
-        var onlyShownChampionship = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
+        var onlyShownChampionship = series.EndGame
+            ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
         foreach (var championship in championships.Where(championship => onlyShownChampionship == null ? championship.showInSeriesSelect : championship == onlyShownChampionship))
         {
             if (championship.Class == championship_class + 1) championshipsInPreviousClass++;
@@ -238,7 +239,9 @@ public class ChampionshipClassColumn : UIElement
             if (i >= shownChampionshipCount) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(shownChampionshipCount > 0 && championshipsInPreviousClass > 0);
-        for (var i = 0; i < mChampionshipConnectingLines.Length; i++) mChampionshipConnectingLines[i].SetActive(i / MaxChampionshipsPerClass + 1 == championshipsInPreviousClass && i % MaxChampionshipsPerClass + 1 == shownChampionshipCount);
+        for (var i = 0; i < mChampionshipConnectingLines.Length; i++)
+            mChampionshipConnectingLines[i].SetActive(i / MaxChampionshipsPerClass + 1 == championshipsInPreviousClass
+                && i % MaxChampionshipsPerClass + 1 == shownChampionshipCount);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -271,7 +274,9 @@ public sealed class ChampionshipLinkLines : Graphic
     {
         using var linePaint = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
         for (var from = 0; from < LeftColumnChampionshipCount; from++)
-            for (var to = 0; to < RightColumnChampionshipCount; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / LeftColumnChampionshipCount, rect.Width, (to + .5f) * rect.Height / RightColumnChampionshipCount, linePaint);
+            for (var to = 0; to < RightColumnChampionshipCount; to++)
+                canvas.DrawLine(0, (from + .5f) * rect.Height / LeftColumnChampionshipCount,
+                    rect.Width, (to + .5f) * rect.Height / RightColumnChampionshipCount, linePaint);
     }
 }
 
@@ -297,7 +302,8 @@ public class SeriesItemButton : UIElement
         ui.Put<EmptyStartingGridSlot>("Slot", out _).Fill();
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
-        card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
+        card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic,
+            (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
         ui.ChampionshipLogo(out card.championshipLogo).Right(14, 16, 52, 52);
         ui.Heading(out card.championshipName).AlongTop(26, 18, 22, 72).ShrinkToFit(16);
         ui.TextLine(out card.carCategory).AlongTop(23, 46, 22, 72);
@@ -362,7 +368,9 @@ public class SeriesItemButton : UIElement
         var isCurrentChampionship = ChampionshipProgress.HasJoined() && ChampionshipProgress.IsCurrentChampionship(inChampionship.ID) && !ChampionshipProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
-        mIsLocked = !open || current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted;
+        mIsLocked = !open
+            || current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class
+                && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted;
         var carFilter = ChampionshipTexts.Filter(inChampionship);
         var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);

@@ -20,7 +20,8 @@ public class SessionLoadingScreen : UIScreen
     private State mState;
     private Career.CircuitEntry? mShownCircuit;
 
-    private static float StartDelaySeconds => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
+    private static float StartDelaySeconds =>
+        DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
     private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
@@ -101,7 +102,9 @@ public class SessionLoadingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay } && Game.instance.player.team.GetLiveryData() is { } livery) carDisplay.PrerenderCarsForRacePages(livery);
+        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay }
+            && Game.instance.player.team.GetLiveryData() is { } livery)
+            carDisplay.PrerenderCarsForRacePages(livery);
         mShownCircuit = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;
@@ -151,7 +154,8 @@ public class SessionLoadingScreen : UIScreen
         var mode = MultiplayerClient.instance.data.mGameMode;
         circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),
             mode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null,
-            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby() ? LobbyTexts.GetRainChance(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
+            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby()
+                ? LobbyTexts.GetRainChance(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
         laps.SetLocalisedText(Texts.LapCount, details.lapCount);
         loadingHint.SetLocalisedText(circuit.Tip);
     }

@@ -83,7 +83,8 @@ public class StandingsDriverDialogBox : UIDialogBox
         (mCarIndex, mLogo) = (car.carIndex, TeamBadgesAndColours.LogoOf(team));
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
-        GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
+        GameUtility.SetOptionalTextIntValue(carPerformance,
+            opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
         reportNameButton.Interactable = opponent != null;
         reportedObject.SetActive(false);
 
@@ -105,7 +106,8 @@ public class StandingsDriverDialogBox : UIDialogBox
     }
 
     /// <summary>Requests the engine that an opponent has built himself, because only the backend knows it.</summary>
-    public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
+    public void GetCustomEngineData() =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
 
     public void OnTitleDataResponse(ConfigOrPlayerDataReply inResult)
     {
@@ -122,7 +124,8 @@ public class StandingsDriverDialogBox : UIDialogBox
     private void ShowEngine(EngineInventoryItem engineItem)
     {
         SetEngineVisible(true);
-        engine.Show(engineItem.data, engineItem, modes: [.. RaceCarBuilder.Modes(engineItem.data, engineItem.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
+        engine.Show(engineItem.data, engineItem,
+            modes: [.. RaceCarBuilder.Modes(engineItem.data, engineItem.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
     }
 
     private void ShowCustomEngine(CustomEngine? customEngine)
@@ -132,7 +135,8 @@ public class StandingsDriverDialogBox : UIDialogBox
         engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.GetLook(customEngine),
             EngineLooks.CreateCardFacts(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
-            [.. CustomEngineRules.GetCarEngineModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
+            [.. CustomEngineRules.GetCarEngineModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))],
+            logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
     }
 
     public void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);

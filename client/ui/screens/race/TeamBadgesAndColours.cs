@@ -6,7 +6,8 @@ public static class TeamBadgesAndColours
     private static readonly string[] BadgeShapes = [.. LogoArt.BackgroundNames], BadgeSymbols = [.. LogoArt.EmblemNames], BadgePatterns = ["lean", "half", "band"];
 
     public static TeamColor GetTeamColours(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
-        : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
+        : team.simTeamData?.GetTeamColor()
+            ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
 
     public static LogoLook LogoOf(Team team) => team switch
     {
@@ -31,13 +32,16 @@ public static class TeamBadgesAndColours
         var colourIndex = number % TeamColours.instance.teamColours.Count;
         var logo = new TeamLogo(number / 7 % BadgeSymbols.Length, number % BadgeShapes.Length, colourIndex, TeamLogo.INVALID_INDEX, colourIndex, TeamLogo.INVALID_INDEX);
         return new(BadgeShapes[logo.backgroundIconIndex], BadgeSymbols[logo.logoIconIndex], BadgePatterns[number / 3 % 3],
-            colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[colourIndex]).tertiaryColor);
+            colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(),
+            (colours ?? TeamColours.instance.teamColours[colourIndex]).tertiaryColor);
     }
 
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
     /// <summary>Returns the colours of the team with this name.</summary>
-    public static TeamColor GetColoursByTeamName(string name) => TeamColours.instance.teamColours[Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var builtInTeamIndex ? builtInTeamIndex : Number(name) % TeamColours.instance.teamColours.Count];
+    public static TeamColor GetColoursByTeamName(string name) =>
+        TeamColours.instance.teamColours[Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var builtInTeamIndex
+            ? builtInTeamIndex : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
     /// Chooses colours for the team with this name: the usual ones or, if another team in the
@@ -55,7 +59,8 @@ public static class TeamBadgesAndColours
     /// The name by which a team's colours are chosen. If several teams have
     /// the same name, the id is added, so that they get different colours.
     /// </summary>
-    public static string GetDistinctTeamName(string id, string name, IEnumerable<(string Id, string Name)> teams) => teams.Any(other => other.Id != id && other.Name == name) ? name + id : name;
+    public static string GetDistinctTeamName(string id, string name, IEnumerable<(string Id, string Name)> teams) =>
+        teams.Any(other => other.Id != id && other.Name == name) ? name + id : name;
 
     /// <summary>The livery of the team's car; if it isn't known, the team's colours.</summary>
     public static LiveryLook LiveryOf(Team team)
@@ -69,11 +74,13 @@ public static class TeamBadgesAndColours
     /// Whether a car isn't shown. In a race of friends without computer teams, the computer's cars still exist, but are
     /// hidden.
     /// </summary>
-    public static bool IsBotExcludedFromRace(Vehicle car) => car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsBotExcludedFromRace(team);
+    public static bool IsBotExcludedFromRace(Vehicle car) =>
+        car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsBotExcludedFromRace(team);
     public static bool IsBotExcludedFromRace(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 
     /// <summary>The rules of the current race; null if it has none of its own.</summary>
-    public static ChampionshipRulesetData? CurrentRaceRules => MultiplayerGame.instance.circuitDetails is { } raceDetails ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID) : null;
+    public static ChampionshipRulesetData? CurrentRaceRules =>
+        MultiplayerGame.instance.circuitDetails is { } raceDetails ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID) : null;
 
     /// <summary>The text that says how the starting grid is decided.</summary>
     public static string GridRuleText => (RuleType?)CurrentRaceRules?.qualifying switch
@@ -94,12 +101,18 @@ public static class TeamDriverPortraits
     }
 
     /// <summary>A driver's face, with overalls in the colours of a team's badge.</summary>
-    public static PortraitLook In(this PortraitLook portrait, LogoLook team) => portrait with { PrimaryClothesColour = team.Primary, SecondaryClothesColour = team.Secondary, TertiaryClothesColour = team.Tertiary };
+    public static PortraitLook In(this PortraitLook portrait, LogoLook team) =>
+        portrait with { PrimaryClothesColour = team.Primary, SecondaryClothesColour = team.Secondary, TertiaryClothesColour = team.Tertiary };
 
     /// <summary>A driver's face, with the overalls of the team that he races for.</summary>
     public static PortraitLook GetPortrait(Team team, DriverInventoryItem driver)
     {
         var colour = TeamBadgesAndColours.GetTeamColours(team);
-        return DriverCardFactory.CreateCardData(driver).Portrait with { PrimaryClothesColour = colour.staffPrimaryColor, SecondaryClothesColour = colour.staffSecondaryColor, TertiaryClothesColour = colour.tertiaryColor };
+        return DriverCardFactory.CreateCardData(driver).Portrait with
+        {
+            PrimaryClothesColour = colour.staffPrimaryColor,
+            SecondaryClothesColour = colour.staffSecondaryColor,
+            TertiaryClothesColour = colour.tertiaryColor
+        };
     }
 }

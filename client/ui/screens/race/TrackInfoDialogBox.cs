@@ -78,7 +78,8 @@ public class UIHomeScreenCircuitDetails : Component
 
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
-        int[] compounds = eventData != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.GetDryCompoundCount() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+        int[] compounds = eventData != null && rules is { pitting: false } ? [(int)Compound.AllWeather]
+            : rules?.GetDryCompoundCount() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyreIcons.Length; i++)
         {
             tyreIcons[i].SetActive(i < compounds.Length);

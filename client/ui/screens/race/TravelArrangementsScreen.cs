@@ -61,7 +61,8 @@ public class TravelArrangementsScreen : UIScreen
     private void ShowOwnBestResultAtCircuit()
     {
         circuitDetails.Setup(ChampionshipProgress.GetCurrentRace());
-        var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship), ChampionshipProgress.GetBestResultForCurrentRace());
+        var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship),
+            ChampionshipProgress.GetBestResultForCurrentRace());
         NotRacedObject.SetActive(best == 0);
         RacedObject.SetActive(best != 0);
         points.Text = $"{best}";

@@ -78,7 +78,9 @@ public class UITyreEntryFrontend : UIElement
         // If a rain tyre is recommended on a dry track, adds that rain is coming. The forecast on
         // this page may not show this rain yet, because the recommendation takes the whole race into account.
         var weather = Game.instance.sessionManager.eventDetails.weather;
-        _recommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
+        _recommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick
+            || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None
+            ? Texts.Recommended : Texts.RecommendedForRain);
         GameUtility.SetActive(warningObject, IsTooSlippery(mTyrePlan, mCompound));
         SetCompoundDetails();
         SetLapRange();
@@ -87,7 +89,8 @@ public class UITyreEntryFrontend : UIElement
 
     public bool IsRecommendedCompound() => mIsRecommended;
 
-    public static string GetQualifyingBoostText(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var powerChange && powerChange < 0 ? $"{powerChange}" : $"+{powerChange}";
+    public static string GetQualifyingBoostText(Compound compound) =>
+        Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var powerChange && powerChange < 0 ? $"{powerChange}" : $"+{powerChange}";
 
     /// <summary>
     /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
@@ -106,7 +109,9 @@ public class UITyreEntryFrontend : UIElement
         var speed = GetSpeedSegmentCount(mCompound);
         (speedSlider.FilledCount, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.SetLocalisedText(Texts.OfSeven, speed);
-        if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, TrackWaterPercentage, TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(mCompound)));
+        if (!isSlick)
+            recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, TrackWaterPercentage,
+                TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(mCompound)));
         recommendedWaterLevelText.Color = IsWeatherAppropriate(mTyrePlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
@@ -121,7 +126,8 @@ public class UITyreEntryFrontend : UIElement
 
     /// <summary>Whether the car's strategy makes this compound quicker, and whether it makes it last longer.</summary>
     public static (bool IsQuicker, bool Lasts) GetStrategyCardTyreBoosts(int car, Compound compound) =>
-        Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
+        Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound)
+            ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
     public static int GetSpeedSegmentCount(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
@@ -156,7 +162,8 @@ public class UIDeckSelectTyreToggle : UIElement
         var isSlick = TyreSet.GetTread(inCompound) == Tread.Slick;
         var lapRange = UITyreEntryFrontend.GetLapRangeText(inCarIndex, inCompound);
         var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(inCompound)));
-        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange,
+            $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyCardTyreBoosts(inCarIndex, inCompound);
         icon.ShowAdvantages(isQuicker, lastsLonger);
@@ -235,7 +242,8 @@ public class UITyreScreenSelectionWidget : UIElement
             // If there are only two dry compounds, the second slot is hidden, and the third one shows the second compound.
             tyres[i].SetActive(!(two && TyreOptionsInDisplayOrder[i] == TyreOption.Second));
             tyres[i].RemoveListener();
-            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && TyreOptionsInDisplayOrder[i] == TyreOption.Third ? TyreOption.Second : TyreOptionsInDisplayOrder[i]), false);
+            tyres[i].Setup(mTarget!.carID,
+                TyreSet.GetTyreCompound(two && TyreOptionsInDisplayOrder[i] == TyreOption.Third ? TyreOption.Second : TyreOptionsInDisplayOrder[i]), false);
             tyres[i].toggle.SetWithoutEvent(tyres[i].compound == inDefaultCompound);
             tyres[i].AddListener(OnTyreSelectionToggled);
         }

@@ -123,7 +123,8 @@ public sealed class TrophyGraphic : CachedGraphic
         canvas.Translate(0, plinthHeight);
 
         using var metalShader = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
-            [Theme.Mix(metalColour, Theme.DarkestNavy, .55f), Theme.Mix(metalColour, Theme.DarkestNavy, .2f), Theme.Mix(metalColour, SKColors.White, .55f), metalColour, Theme.Mix(metalColour, Theme.DarkestNavy, .35f), Theme.Mix(metalColour, Theme.PanelEdgeHighlight, .5f)],
+            [Theme.Mix(metalColour, Theme.DarkestNavy, .55f), Theme.Mix(metalColour, Theme.DarkestNavy, .2f), Theme.Mix(metalColour, SKColors.White, .55f),
+                metalColour, Theme.Mix(metalColour, Theme.DarkestNavy, .35f), Theme.Mix(metalColour, Theme.PanelEdgeHighlight, .5f)],
             [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
         using var cupPaint = new SKPaint { IsAntialias = true, Shader = metalShader };
         using var handlePaint = new SKPaint { IsAntialias = true, Shader = metalShader, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };

@@ -113,7 +113,9 @@ public class UIRaceRewardsChampionship : UIElement
         // If promotion would take more than ten races like this one, shows the missing points
         // instead of the number of races, because so high a number would discourage the player.
         if (missingPoints > mPointsToAdd * MaxShownRacesToPromotion) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
-        else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormatter.FormatRaceCount((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
+        else if (missingPoints > 0)
+            championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis,
+                ContractFormatter.FormatRaceCount((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 

@@ -84,11 +84,14 @@ public class UIRaceRewardsEvents : UIElement
         ladderProgress.SetActive(next != null);
         nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
         if (next != null) (pointsSlider.Value, pointsSlider.RecentChange) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
-        if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price) ShowStarsSavedForLivery(stars, pointsWon, price, prize.NameCVNID);
+        if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price)
+            ShowStarsSavedForLivery(stars, pointsWon, price, prize.NameCVNID);
 
         // Returns a prize as text. If the player already had the cosmetic item, returns the tokens that he got instead.
         string GetPrizeText(EventLadderLevel step) =>
-            results?.Rewards?.CosmeticItems.Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.GetCosmeticType(step.rewardType)}", step.value)) is { Currency: { } tokens }
+            results?.Rewards?.CosmeticItems
+                .Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.GetCosmeticType(step.rewardType)}", step.value))
+                is { Currency: { } tokens }
                 ? EventPrizesDialogBox.FormatReward(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.FormatReward(step.rewardType, step.value);
     }
 
@@ -96,7 +99,8 @@ public class UIRaceRewardsEvents : UIElement
     private void ShowLeaderboardPlace(EventLeaderboardBracket[] brackets, int total)
     {
         var events = Game.instance.eventManager;
-        if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total || LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not { } bracket) return;
+        if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total
+            || LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not { } bracket) return;
         nextPointsAmount.SetLocalisedText(Texts.PointsOfEvent, total);
         var points = nextPointsAmount.Text;
         nextPointsAmount.SetLocalisedText(Texts.TournamentResult, ownEntry.Position + 1, EventManager.GetPlaceRangeName(bracket.bracketType));

@@ -100,7 +100,8 @@ public class UIRaceRewardsStandings : UIElement
         var previousXP = Math.Max(0, driver.XP - gainedXP);
         driverXPLabel[car].SetLocalisedText(Texts.XpGained, gainedXP);
         var requiredXP = (float)Math.Max(1, driver.xpRequiredToLevelUp);
-        Run(PostRaceRewardsScreen.CountUp(gainedXP, false, xp => (mXPBars[car].Value, mXPBars[car].RecentChange) = (Math.Min(1, (previousXP + xp) / requiredXP), Math.Min(xp / requiredXP, 1))));
+        Run(PostRaceRewardsScreen.CountUp(gainedXP, false,
+            xp => (mXPBars[car].Value, mXPBars[car].RecentChange) = (Math.Min(1, (previousXP + xp) / requiredXP), Math.Min(xp / requiredXP, 1))));
         (mXPBars[car].Value, mXPBars[car].RecentChange) = (previousXP / requiredXP, 0);
     }
 }

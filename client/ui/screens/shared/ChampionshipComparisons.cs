@@ -126,7 +126,8 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
         if (HasChampionshipChanged()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
     }
 
-    protected override SkiaSharp.SKColor GetValueColour(int number) => RatingColours.GetLevelColour((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
+    protected override SkiaSharp.SKColor GetValueColour(int number) =>
+        RatingColours.GetLevelColour((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
 
     protected override void Display()
     {

@@ -5,7 +5,8 @@ public class UIChampionship : Component
 {
     private const float refreshRateT7TimerSec = 1;
 
-    public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, pointsDistributionDescription, promotionBonus, raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
+    public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, pointsDistributionDescription, promotionBonus,
+        raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
         tyreCompounds, pointsLabel, requiredPoints, promotionLabel, rotationTimeLabel;
     public ChampionshipClassBadge classBackground;
     public Image championshipLogo;
@@ -242,6 +243,7 @@ public class UISeries : Component
 
         GameUtility.SetActive(lockedObjects, current < series.ID);
         GameUtility.SetActive(completedTurnOnObjects, series.ID < current);
-        GameUtility.SetOptionalText(otherUnlocksText, current < series.ID ? string.Join(" · ", series.AdditionalUnlockStrings.Select(static text => Localisation.Localise(text))) : "");
+        GameUtility.SetOptionalText(otherUnlocksText,
+            current < series.ID ? string.Join(" · ", series.AdditionalUnlockStrings.Select(static text => Localisation.Localise(text))) : "");
     }
 }

@@ -21,7 +21,9 @@ public static class CircuitDetailsLookup
             var trackShape = new TrackShape(venue, layout);
 
             // Turns the outline upside down, because the y-axis points up on the track's map, but down in images.
-            return CircuitOutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => trackShape.At(i * trackShape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
+            return CircuitOutlineArt.FromCentreLine([.. Enumerable.Range(0, 240)
+                .Select(i => trackShape.At(i * trackShape.Length / 240))
+                .Select(point => new SKPoint(point.X, -point.Y))]);
         });
 
     public static int GetLapCount(CircuitEntry circuit, int raceLength) =>

@@ -37,7 +37,8 @@ public abstract class PageIntroduction : FullScreenTooltip
             var first = Math.Min(textLineNodes.Count, MaxVisibleLines);
             for (var i = 0; i < first; i++) textLineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
-        animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
+        animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t))
+            .At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
         void LayoutTextLines(UIBuilder column)
         {

@@ -23,7 +23,9 @@ public class CosmeticDetailsItem : UIElement
         var glowColours = profileManager == null ? null : UICardColorsAsset.instance.GetColoursForRarity(profileManager.GetRarity(cosmeticType, id));
         rarityImageToColour.Painter = (canvas, rect) =>
         {
-            if (glowColours != null) canvas.Fill(rect, SkiaSharp.SKShader.CreateRadialGradient(new(rect.MidX, rect.MidY), rect.Height * .62f, [glowColours.primaryColour.Alpha(.6f), glowColours.primaryColour.Alpha(0)], null, SkiaSharp.SKShaderTileMode.Clamp));
+            if (glowColours != null)
+                canvas.Fill(rect, SkiaSharp.SKShader.CreateRadialGradient(new(rect.MidX, rect.MidY), rect.Height * .62f,
+                    [glowColours.primaryColour.Alpha(.6f), glowColours.primaryColour.Alpha(0)], null, SkiaSharp.SKShaderTileMode.Clamp));
         };
         rarityImageToColour.Repaint();
         profile.SetActive(cosmeticType == CosmeticType.logo);

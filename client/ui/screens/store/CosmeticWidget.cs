@@ -140,7 +140,8 @@ public class CosmeticWidget : UIElement
         return () => BackendClient.Send(server => server.Cosmetics_PurchaseCosmetic(purchaseRequest), result =>
         {
             BackendClient.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
-            if (!Game.instance.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Game.instance.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
+            if (!Game.instance.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID))
+                Game.instance.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
             OnBought();
         }, blocksInput: true);
     }

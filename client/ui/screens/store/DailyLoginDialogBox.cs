@@ -47,7 +47,9 @@ public class DailyLoginDialogBox : UIDialogBox
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardLooks.GetLook(reward), ToRewardState(DailyRewardsManager.GetFreeRewardState(i)), DailyRewardsManager.isReadyToClaim, DailyRewardsManager.IsTodaysReward(i), OnClaimButton);
+            if (reward != null)
+                days[i].Setup(i, RewardLooks.GetLook(reward), ToRewardState(DailyRewardsManager.GetFreeRewardState(i)),
+                    DailyRewardsManager.isReadyToClaim, DailyRewardsManager.IsTodaysReward(i), OnClaimButton);
         }
         nextRewardCountdownRow.SetActive(!DailyRewardsManager.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -148,7 +150,9 @@ public class DailyLoginDayEntry : UIElement
     public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysRewardReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
-        Node.Rect.Size = now ? new(TodayWidth, TodayHeight) : day == DailyLoginDialogBox.Days - 1 ? new(LastDayWidth, LastDayHeight) : new(isTodaysRewardReady ? WidthBeforeCollecting : WidthAfterCollecting, OtherDayHeight);
+        Node.Rect.Size = now ? new(TodayWidth, TodayHeight)
+            : day == DailyLoginDialogBox.Days - 1 ? new(LastDayWidth, LastDayHeight)
+            : new(isTodaysRewardReady ? WidthBeforeCollecting : WidthAfterCollecting, OtherDayHeight);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.SoftTextColour, TextStyles.NameSmall);

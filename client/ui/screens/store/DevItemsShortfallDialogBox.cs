@@ -17,7 +17,8 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         dialog.Content.Row(row =>
         {
             (devItems, devItemObjects) = (new Label[TransactionColumns.MaterialTypeCount], new Node[TransactionColumns.MaterialTypeCount]);
-            for (var i = 0; i < devItems.Length; i++) row.Text(out devItems[i], "", TextStyles.NameMedium with { LineHeight = 20 }, alignment: Align.Centre).GetNode(out devItemObjects[i]);
+            for (var i = 0; i < devItems.Length; i++)
+                row.Text(out devItems[i], "", TextStyles.NameMedium with { LineHeight = 20 }, alignment: Align.Centre).GetNode(out devItemObjects[i]);
             row.Space();
             row.Heading(out tokens);
         }, 12).Pad(16, 0, 16, 0).Height(56).On(Surface.SunkenArea);

@@ -13,7 +13,8 @@ public static class TransactionColumns
         if (label == null) return;
         label.SetActive(amount != 0);
         amount = Math.Abs(amount);
-        label.Text = $"{icon} {(isIncome ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
+        label.Text =
+            $"{icon} {(isIncome ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
     }
 }
 
@@ -176,7 +177,8 @@ public class FinanceDialogBox : UIDialogBox
     {
         var factor = transaction.transactionType == Transaction.Type.Debit ? -1 : 1;
         (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (factor * transaction.money, factor * transaction.tokens, factor * transaction.tournamentTokens);
-        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) = (factor * transaction.instantResearchTokens, factor * transaction.staff, factor * transaction.eventCurrency);
+        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) =
+            (factor * transaction.instantResearchTokens, factor * transaction.staff, factor * transaction.eventCurrency);
         for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = factor * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
@@ -207,7 +209,8 @@ public class FinanceDialogBox : UIDialogBox
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
         // The dialog grows with its columns, because research for an engine can cost all nine materials.
-        var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.IsSelfActive);
+        var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }
+            .Count(head => head.IsSelfActive);
         mPanel.Rect.Width = Math.Max(MinWidth, NameWidth + wideColumnCount * (TransactionColumns.WideColumnWidth + 8) + next * (TransactionColumns.NarrowColumnWidth + 8));
     }
 

@@ -61,7 +61,10 @@ public class LiveryStoreWidget : UIElement
         toggle.Interactable = false;
         mGradientBackground.SetActive(true);
         Fill(inLivery, false);
-        purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, itemName = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
+        purchaseButton.Setup(new Transaction
+        {
+            title = Texts.BuyLivery, itemName = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens
+        }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
         {
             if (livery == inLivery) SetState(State.Purchased);
             RefreshInteractiveState();
@@ -86,7 +89,12 @@ public class LiveryStoreWidget : UIElement
     {
         state = inState;
         availabilityIcon.SetActive(inState != State.Available);
-        (availabilityIcon.Name, availabilityIcon.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.SoftTextColour), _ => ("lock", Theme.SoftTextColour) };
+        (availabilityIcon.Name, availabilityIcon.Color) = inState switch
+        {
+            State.Purchased => ("check", Theme.Good),
+            State.Refreshing => ("clock", Theme.SoftTextColour),
+            _ => ("lock", Theme.SoftTextColour)
+        };
         price.Color = inState == State.Available ? Theme.Bone : Theme.SoftTextColour;
         if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);
@@ -95,7 +103,8 @@ public class LiveryStoreWidget : UIElement
     }
 
     /// <summary>The price of a livery: in money or, if it has no price in money, in tokens.</summary>
-    public static string GetPriceText(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
+    public static string GetPriceText(LiveryPropertiesEntry livery) =>
+        livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
     /// <summary>Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.</summary>
     public void SetRefreshingState()
@@ -111,7 +120,8 @@ public class LiveryStoreWidget : UIElement
         purchaseButton.SetActive(state != State.Purchased);
         useButton.SetActive(state == State.Purchased);
         new PlacedElement(mCard).Fill(bottom: 56);
-        purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
+        purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue
+            && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 
     public static Transaction CreateTransaction(LiveryPropertiesEntry livery) =>
@@ -120,7 +130,9 @@ public class LiveryStoreWidget : UIElement
     /// <summary>Creates the offer for a single livery of the day. After the purchase, the page with all liveries of the day opens.</summary>
     public static StoreOffer CreateOffer(LiveryPropertiesEntry livery) => new()
     {
-        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, EndTime = TitleDataManager.GetNextDailyTickTime(), Price = CreateTransaction(livery),
+        Title = Localisation.Localise(livery.NameCVNID),
+        Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""),
+        Car = livery, EndTime = TitleDataManager.GetNextDailyTickTime(), Price = CreateTransaction(livery),
         OnPreview = () => LiveryStoreScreen.OpenWithLivery(livery), OnPress = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenWithLivery(livery)),
     };
 
@@ -131,7 +143,8 @@ public class LiveryStoreWidget : UIElement
     public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action onBought)
     {
         var purchaseRequest = new RequestPurchaseLivery { liveryID = livery.ID };
-        BackendClient.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(purchaseRequest) : server.Liveries_PurchaseLivery(purchaseRequest), result =>
+        BackendClient.Send(server => currency == CurrencyType.TournamentTokens
+            ? server.Liveries_PurchaseTournamentLivery(purchaseRequest) : server.Liveries_PurchaseLivery(purchaseRequest), result =>
         {
             Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Apply(result);

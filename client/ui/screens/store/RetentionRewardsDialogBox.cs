@@ -56,7 +56,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private void Setup()
     {
         var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
-        UIBuilder.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.GetLook(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
+        UIBuilder.Fill(rewards, offered,
+            (cell, reward) => cell.Setup(RewardLooks.GetLook(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
         text.SetLocalisedText(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText,

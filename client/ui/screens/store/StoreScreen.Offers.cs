@@ -44,7 +44,8 @@ public partial class StoreScreen
     private IEnumerable<StoreItem> GetItemsForSale(Sections section)
     {
         mItemIdsForSale.UnionWith(StoreItemAvailability.Available(section).Select(static item => item.itemId));
-        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreItemAvailability.IsAvailable(item) || mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item) && StoreItemAvailability.IsOffered(item));
+        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreItemAvailability.IsAvailable(item)
+            || mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item) && StoreItemAvailability.IsOffered(item));
     }
 
     private IEnumerable<StoreOffer> GetBundleOffers(Sections section) => GetItemsForSale(section).Select(item => new StoreScreenBundleItem(item));
@@ -70,11 +71,13 @@ public partial class StoreScreen
         yield return new()
         {
             Title = Localisation.Localise(car.nameCVNID), Text = Localisation.Localise(Texts.CarKindElectric), ButtonText = Texts.HaveALook,
-            Car = carRenderManager.GetLivery(car.defaultLiveryID), Background = ShopBundleScenery.CityAtNight, OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
+            Car = carRenderManager.GetLivery(car.defaultLiveryID), Background = ShopBundleScenery.CityAtNight,
+            OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
         };
     }
 
-    private static IEnumerable<StoreOffer> GetCurrencyPackOffers(Sections section) => Game.instance.storeManager.GetStoreItems(section).Where(StoreItemAvailability.IsAvailable).Select((item, size) =>
+    private static IEnumerable<StoreOffer> GetCurrencyPackOffers(Sections section) =>
+        Game.instance.storeManager.GetStoreItems(section).Where(StoreItemAvailability.IsAvailable).Select((item, size) =>
     {
         var offer = new StoreScreenBundleItem(item);
         offer.Price!.itemName = Localisation.Pair(offer.Title, offer.Text);
@@ -87,7 +90,8 @@ public partial class StoreScreen
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
         else if (item.bundle?.IR is > 0 and var steps)
-            (offer.Title, offer.Text) = ($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}", Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
+            (offer.Title, offer.Text) = ($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}",
+                Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
         return offer;
     });
 
@@ -115,8 +119,10 @@ public partial class StoreScreen
         yield return new()
         {
             Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),
-            Icon = rewardLook?.Sign ?? "clock", Colour = rewardLook?.Colour ?? Theme.Bone, Contents = rewardLook == null ? [] : [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)],
-            ButtonText = Texts.HaveALook, EndTime = next == null ? cards.GetNextRewardResetTime() : null, Closed = !cards.CanWatchAdvert(), OnPress = RetentionRewardsDialogBox.WatchNextAdvert,
+            Icon = rewardLook?.Sign ?? "clock", Colour = rewardLook?.Colour ?? Theme.Bone,
+            Contents = rewardLook == null ? [] : [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)],
+            ButtonText = Texts.HaveALook, EndTime = next == null ? cards.GetNextRewardResetTime() : null, Closed = !cards.CanWatchAdvert(),
+            OnPress = RetentionRewardsDialogBox.WatchNextAdvert,
         };
     }
 }

@@ -157,7 +157,8 @@ public partial class StoreScreen : UIScreen
         freeRewardBadge.Waiting = UIHomeScreenCashButton.HasFreeReward;
         var offers = GetOffers(mCurrentSection);
         mOffers = [.. offers];
-        var first = offers.Find(offer => offer.Title == mMainOfferTitle) ?? offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
+        var first = offers.Find(offer => offer.Title == mMainOfferTitle) ?? offers.Find(offer => !offer.Owned && offer.Car != null)
+            ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
         mMainOfferTitle = first?.Title ?? "";
         if (first != null)
@@ -172,12 +173,15 @@ public partial class StoreScreen : UIScreen
     }
 
     /// <summary>Says how many research tokens the player has. Each token finishes one research step of his own engine at once.</summary>
-    public static string ResearchTokensText => Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
+    public static string ResearchTokensText =>
+        Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
 
     /// <summary>Returns the offers of a tab, segment by segment.</summary>
     private List<StoreOffer> GetOffers(StoreSection section) =>
     [
-        .. Game.instance.titleDataManager.balanceDataTable.StoreSegmentsInDisplayOrder.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
+        .. Game.instance.titleDataManager.balanceDataTable.StoreSegmentsInDisplayOrder
+            .Select(segment => (StoreSegment)segment)
+            .Where(segment => GetStoreSection(segment) == section)
             .SelectMany(GetOffers),
     ];
 }

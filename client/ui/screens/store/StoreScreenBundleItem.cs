@@ -19,7 +19,8 @@ public class StoreScreenBundleItem : StoreOffer
         Mark = GetDiscountText(item);
         if (item.section == Sections.PromotionDeals) EndTime = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
         // Shows no end time if the player already owns the item, because he can't buy it a second time anyway.
-        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) EndTime = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item))
+            EndTime = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
         (HasCountdown, SaleEndTime) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
         List(bundle);
         Text = DescribeContents(bundle);
@@ -67,7 +68,8 @@ public class StoreScreenBundleItem : StoreOffer
         for (var kind = 0; kind < materials.Length; kind++)
             if (materials[kind] is > 0 and var count)
             {
-                AddReward(RewardLooks.GetUpgradeMaterialLook(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
+                AddReward(RewardLooks.GetUpgradeMaterialLook(kind, count)
+                    with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
                 ShouldShowGoodsInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
@@ -94,8 +96,11 @@ public class StoreScreenBundleItem : StoreOffer
 
     private string DescribeContents(StoreBundle bundle) =>
         Car != null ? Localisation.Format(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
-        : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
-        : Currencies(bundle).ToArray() is { Length: > 0 } currencyTexts ? string.Join("  ", currencyTexts) : Cosmetic is var (cosmeticType, _) ? Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
+        : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)])
+        : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
+        : Currencies(bundle).ToArray() is { Length: > 0 } currencyTexts ? string.Join("  ", currencyTexts)
+        : Cosmetic is var (cosmeticType, _) ? Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto)
+        : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
@@ -129,7 +134,8 @@ public class StoreScreenBundleItem : StoreOffer
             // Packs of a currency have no picture as their background. They are shown side by side, and pictures
             // would distract the player from comparing the amounts.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => ShopBundleScenery.None,
-            _ => item.bundle is { PT: > 0, MN: > 0 } ? ShopBundleScenery.Garage : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock : ShopBundleScenery.None,
+            _ => item.bundle is { PT: > 0, MN: > 0 } ? ShopBundleScenery.Garage
+                : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock : ShopBundleScenery.None,
         },
     };
 
@@ -137,7 +143,8 @@ public class StoreScreenBundleItem : StoreOffer
     private void PreviewLiveries()
     {
         if (Item.bundle?.Li is { Count: > 0 } liveries && CarRenderManager.instance.GetLivery(liveries[0]) is { } first
-            && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle) LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, liveries, LiveryScreen.Mode.Preview);
+            && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle)
+            LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, liveries, LiveryScreen.Mode.Preview);
     }
 
     /// <summary>Buys an item. Once the backend has sold it, a dialog shows what the player has received.</summary>

@@ -7,9 +7,11 @@ public sealed class StoreScreenDevItem : StoreOffer
     {
         var (title, rewardLook) = (Game.instance.titleDataManager, RewardLooks.GetUpgradeMaterialLook(kind, amount));
         var priceFactor = title.balanceDataTable.materialPercentageDiscount;
-        (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
+        (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}",
+            Localisation.Localise(Texts.MaterialsOfTheDay));
         (Icon, Colour, ShouldShowGoodsInCrate, Contents) = (rewardLook.Sign, rewardLook.Colour, true, [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)]);
-        (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(), Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100)));
+        (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(),
+            Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100)));
         if (Closed = Game.instance.storeManager.isAwaitingMaterialsForSale) Text = Localisation.Localise(Texts.ShelvesBeingFilled);
         Price = new() { title = Texts.BuyMaterials, itemName = Title, tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * priceFactor) };
         OnPress = () => DevelopmentItems.PurchaseDevItem(kind, amount, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout));

@@ -28,7 +28,8 @@ public abstract class StoreOfferWidget : UIElement
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.ShouldShowGoodsInCrate && offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) =
+            (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.ShouldShowGoodsInCrate && offer.Car == null);
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
@@ -191,7 +192,11 @@ public class StoreScreenMainOffer : StoreOfferWidget
         mainButton.SetActive(offer.Price == null || offer.OpenPageToUseOwnedItem != null);
         new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OpenPageToUseOwnedItem != null ? 264 : 6);
         new PlacedElement(mainButton.Node).AlongBottom(56, 16, offer.Price != null ? 264 : 16, 6);
-        if (offer.Price != null) SetupPurchaseButton(new Transaction(offer.Price, true) { title = offer.ButtonText, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title });
+        if (offer.Price != null)
+            SetupPurchaseButton(new Transaction(offer.Price, true)
+            {
+                title = offer.ButtonText, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title
+            });
     }
 
     /// <summary>

@@ -11,7 +11,8 @@ public sealed class StoreScreenVIP : StoreOffer
         var (isMember, canCollect) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPayoutTime));
         (Title, Icon, Colour) = (Localisation.Localise(isMember ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
-        Text = canCollect ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}" : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);
+        Text = canCollect ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}"
+            : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);
         (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook, !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayoutTime);
         if (isMember && vip.HasLifetimeVIP()) (EndTime, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
         Closed = canCollect && Game.instance.raceQueueManager.isInQueue;

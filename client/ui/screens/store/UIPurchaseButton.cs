@@ -23,7 +23,8 @@ public class UIPurchaseButton : UIElement
     /// <summary>Whether the player has to confirm the price.</summary>
     public bool showFinanceDialogBox = true;
 
-    private bool mCanAffordMoney, mCanAffordTokens, mCanAffordTournamentTokens, mCanAffordInstantResearchTokens, mCanAffordStaff, mCanAffordEventCurrency, mCanAffordDevelopmentItems;
+    private bool mCanAffordMoney, mCanAffordTokens, mCanAffordTournamentTokens, mCanAffordInstantResearchTokens,
+        mCanAffordStaff, mCanAffordEventCurrency, mCanAffordDevelopmentItems;
     private Transaction? mTransaction;
     private Action? mPurchaseAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
@@ -124,7 +125,8 @@ public class UIPurchaseButton : UIElement
         if (mTransaction?.recalculateTransaction is { } getCurrentTransaction) mTransaction = getCurrentTransaction();
         if (mTransaction is not { } cost) return;
         (mCanAffordMoney, mCanAffordTokens) = (Finances.money >= cost.money, Finances.tokens >= cost.tokens);
-        (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Finances.tournamentTokens >= cost.tournamentTokens, Finances.instantResearchTokens >= cost.instantResearchTokens);
+        (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) =
+            (Finances.tournamentTokens >= cost.tournamentTokens, Finances.instantResearchTokens >= cost.instantResearchTokens);
         (mCanAffordStaff, mCanAffordEventCurrency) = (Game.instance.headquarters.GetAvalibleStaff() >= cost.staff, Finances.eventCurrency >= cost.eventCurrency);
 
         if (cost.staff != 0 || showZeroStaff)
@@ -151,7 +153,8 @@ public class UIPurchaseButton : UIElement
             ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, neededAmounts[kind], separator);
         }
         // Moves the materials closer together if there are more than two, because they share one row with the button's text.
-        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMainButton ? 24 : 12);
+        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row)
+            (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMainButton ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 

@@ -136,7 +136,8 @@ public sealed class MembershipPass : CachedGraphic
         using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
             canvas.DrawRoundRect(card.Left, card.Top + 8, card.Width, card.Height, 12, 12, shadow);
         canvas.Fill(card, SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
-            [MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f), Theme.Mix(MetalColours.To, Theme.DarkestNavy, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
+            [MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f), Theme.Mix(MetalColours.To, Theme.DarkestNavy, .22f)],
+            [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
         canvas.Save();
         using (var cardClip = new SKRoundRect(card, 12)) canvas.ClipRoundRect(cardClip, antialias: true);
         using (var shine = ShapeUtility.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))

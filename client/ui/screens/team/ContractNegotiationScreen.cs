@@ -151,7 +151,8 @@ public class ContractNegotiationScreen : UIScreen
         var table = Game.instance.titleDataManager.balanceDataTable;
         carSelection.Setup(EqualCarQualityOptionIndex, SetContinueButtonActiveOnValueChange);
         lengthSelection.Setup(table.driverContractRaces, ContractFormatter.FormatRaceCount, OnContractLengthChanged);
-        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormatter.ApplySigningDiscount(mDriver, cost))], ContractFormatter.FormatMoney, SetContinueButtonActiveOnValueChange);
+        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormatter.ApplySigningDiscount(mDriver, cost))],
+            ContractFormatter.FormatMoney, SetContinueButtonActiveOnValueChange);
         staffSelection.Setup(mContractBalanceData.Staff, ContractFormatter.FormatStaffCount, OnStaffChanged);
     }
 
@@ -211,7 +212,9 @@ public class ContractNegotiationScreen : UIScreen
         introAnimLine1.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
         introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered ? DriverCareerRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverCareerRules.GetMostValuedContractTerm(mDriver.itemId)));
+        driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered
+            ? DriverCareerRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length)
+            : DriverCareerRules.GetMostValuedContractTerm(mDriver.itemId)));
         if (hasDriverAnswered || DriverContracts.IsSigningFirstDriver) previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
         else previousOfferTermsLabel.SetLocalisedText(Texts.TalksHowTo);
     }
@@ -248,10 +251,12 @@ public class ContractNegotiationScreen : UIScreen
     /// </summary>
     private DriverContracts.OfferTerms GetPlayersPreviousOffer()
     {
-        if (mDriver.encodedContractOffer.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
+        if (mDriver.encodedContractOffer.Count > 3)
+            return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
         var table = Game.instance.titleDataManager.balanceDataTable;
         return mCarIndex != null && mDriver.contractDetails is { } now
-            ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff), FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
+            ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff),
+                FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
             : new(EqualCarQualityOptionIndex, 0, 0, table.defaultDriverContractLengthIndex);
 
         static int FindNearestIndex(IEnumerable<int> values, int target) => values.Index().MinBy(value => Math.Abs(value.Item - target)).Index;
@@ -259,8 +264,10 @@ public class ContractNegotiationScreen : UIScreen
 
     private static bool CanPromiseCarQuality => Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
 
-    private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [ContractFormatter.FormatMoney(costSelection.GetValueAt(terms.Cost)), ContractFormatter.FormatStaffCount(staffSelection.GetValueAt(terms.Staff)),
-        ContractFormatter.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)), .. CanPromiseCarQuality ? [ContractFormatter.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
+    private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [
+        ContractFormatter.FormatMoney(costSelection.GetValueAt(terms.Cost)), ContractFormatter.FormatStaffCount(staffSelection.GetValueAt(terms.Staff)),
+        ContractFormatter.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)),
+        .. CanPromiseCarQuality ? [ContractFormatter.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
 
     public override void OnUpdate()
     {
@@ -282,11 +289,13 @@ public class ContractNegotiationScreen : UIScreen
         if (missingMoney > 0) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
         else if (mCarIndex is { } car)
         {
-            if (car == 0 ? isFirstDriverShortOfStaff : isSecondDriverShortOfStaff) GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
+            if (car == 0 ? isFirstDriverShortOfStaff : isSecondDriverShortOfStaff)
+                GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
             else OfferContract();
         }
         else if (isFirstDriverShortOfStaff || isSecondDriverShortOfStaff)
-            dialogManager.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(), mStaffDriver1, mStaffDriver2, OfferContract);
+            dialogManager.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(),
+                mStaffDriver1, mStaffDriver2, OfferContract);
         else OfferContract();
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -298,7 +307,8 @@ public class ContractNegotiationScreen : UIScreen
         StopOfferAnimation();
         dialog.Show(mDriver, FormatTerms(CurrentTerms));
         offerButton.Interactable = false;
-        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnSendingOfferFailed);
+        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index,
+            dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnSendingOfferFailed);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -335,7 +345,8 @@ public static class ContractFormatter
     }
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
-    public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) => DriverCareerRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
+    public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) =>
+        DriverCareerRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int GetMaxPatience(DriverInventoryItem driver) =>
         GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
@@ -350,7 +361,12 @@ public static class ContractFormatter
         segments.Node.Rect.Width = segments.Count * 13;
     }
 
-    public static string FormatCarQuality(GameEnums.CarQuality quality) => Localisation.Localise(quality switch { GameEnums.CarQuality.Worst => Texts.CarQualityWorse, GameEnums.CarQuality.Best => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
+    public static string FormatCarQuality(GameEnums.CarQuality quality) => Localisation.Localise(quality switch
+    {
+        GameEnums.CarQuality.Worst => Texts.CarQualityWorse,
+        GameEnums.CarQuality.Best => Texts.CarQualityBetter,
+        _ => Texts.CarQualityEqual
+    });
 
     public static string FormatRaceCount(int races) => Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
     public static string FormatMoney(int money) => GameUtility.Cash(money);

@@ -10,7 +10,8 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, compareButton, hireButton, levelUpButton, renegotiateContractButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, driverContractWishLabel, lockedUntilSeries, ratingDifference, comparedDriverLabel, promisedStaffLabel, promisedCarQualityLabel;
+    public Label cooldownTimeRemaining, patienceText, driverContractWishLabel, lockedUntilSeries, ratingDifference,
+        comparedDriverLabel, promisedStaffLabel, promisedCarQualityLabel;
     public SegmentedBar patience;
     public ChampionshipClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -24,7 +25,8 @@ public class DriverDetailsScreen : UIScreen
     private Car? CarOfDriver => Game.instance.player.team.GetCar(mDriverInventoryItem);
     private State mState => CarOfDriver != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
 
-    public override IPerson? personInScreenTitle => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
+    public override IPerson? personInScreenTitle =>
+        mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
     // ---- Opening the page ----
 
@@ -195,7 +197,8 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).GetNode(out driver.respecContainer);
-        new UIBuilder(respecButton.Node).Tag(out var free, Texts.Free, Theme.Good).FitToContent(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
+        new UIBuilder(respecButton.Node).Tag(out var free, Texts.Free, Theme.Good)
+            .FitToContent(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
         free.Color = Theme.DarkNavy;
         page.PriceButton(out skipButton);
         page.MainButton(out levelUpButton, Texts.LevelUp, "upgrade");
@@ -333,13 +336,16 @@ public class DriverDetialsScreenModifiers : UIElement
         mEntryIndex = 0;
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
-            foreach (var (name, value, stat) in SkillsInDisplayOrder.SelectMany(stat => GetSkillChangesCausedByTraits(car, stat)).Concat(GetSkillChangesCausedByEngineer())) AddEntry(name, value, stat);
+            foreach (var (name, value, stat) in SkillsInDisplayOrder.SelectMany(stat => GetSkillChangesCausedByTraits(car, stat))
+                .Concat(GetSkillChangesCausedByEngineer()))
+                AddEntry(name, value, stat);
         }
         else
         {
             // For a driver outside the team, lists only the temporary traits that he has in every player's career.
             foreach (var temporaryTrait in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
-                if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
+                if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait)
+                    GenerateEntriesFromTrait(trait);
         }
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
@@ -377,7 +383,8 @@ public class DriverDetialsScreenModifiers : UIElement
 
     /// <summary>Lists all traits and bonuses that change one skill of the car's driver, as one line of text.</summary>
     public static string DescribeDriverSkillModifiers(Car car, DriverStat stat) =>
-        string.Join(", ", GetSkillChanges(car, DriverStat.Count).Concat(GetSkillChanges(car, stat)).Select(change => $"{Localisation.GetTextOrKey(change.Name)} {change.Value:+0;-0}"));
+        string.Join(", ", GetSkillChanges(car, DriverStat.Count).Concat(GetSkillChanges(car, stat))
+            .Select(change => $"{Localisation.GetTextOrKey(change.Name)} {change.Value:+0;-0}"));
 
     /// <summary>
     /// Lists all traits and bonuses that change the skills of the car's
@@ -386,9 +393,11 @@ public class DriverDetialsScreenModifiers : UIElement
     public static string DescribeDriverSkillModifiers(Car car) =>
         string.Join('\n', SkillsInDisplayOrder.Select(stat => (Stat: stat, Changes: GetSkillChanges(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
-            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.GetTextOrKey(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
+            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.GetTextOrKey(change.Name), $"{change.Value:+0;-0}"))
+                .Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChanges(Car car, DriverStat stat) => GetSkillChangesCausedByTraits(car, stat).Concat(GetSkillChangesCausedByEngineer().Where(change => change.Stat == stat));
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChanges(Car car, DriverStat stat) =>
+        GetSkillChangesCausedByTraits(car, stat).Concat(GetSkillChangesCausedByEngineer().Where(change => change.Stat == stat));
 
     private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesCausedByTraits(Car car, DriverStat stat)
     {

@@ -79,7 +79,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         var wasOpenedFromCalendar = WasOpenedFromCalendar;
         navBarSettings = IsSelectingBan
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
-            : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar, showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
+            : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar,
+                showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
         if (IsSelectingBan) StrategyBanManager.T7VoteStateChanged += OnBanVoteStateChanged;
         base.OnEnter();
         // Keeps this page out of the back button's history if the player only chooses a strategy to ban here.
@@ -99,7 +100,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         viewEnginesButton.Node.Parent!.Rect.PlaceBottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
-        collected.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
+        collected.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(),
+            Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
         driver.Setup(Team.GetCar(GetCarIndex()).driver);
         osaList.RefreshItems();
     }

@@ -129,13 +129,17 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
         mEngineerPanel.SetActive(isHeadquartersOpen && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
-        staffTile.Setup("staff", Theme.FromHex("8A9CF0"), Texts.Staff, isHeadquartersOpen ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.Format(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1));
+        staffTile.Setup("staff", Theme.FromHex("8A9CF0"), Texts.Staff, isHeadquartersOpen
+            ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff()))
+            : Localisation.Format(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1));
         staffTile.button.Interactable = isHeadquartersOpen;
         strategyTile.SetActive(UIStrategy.AreStrategiesUnlocked);
         strategyTile.Setup("flag", Theme.FromHex("D9B98A"), Texts.Strategy,
-            string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
+            string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name)
+                .OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
         // Shows the button to renew contracts only if a driver would sign again. The card of a driver who refuses says so.
-        var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
+        var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }
+            .Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(driversToRenew.Length > 0);
         renewButton.Label.SetLocalisedText(Array.Exists(driversToRenew, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
     }

@@ -77,7 +77,8 @@ public class ReplaceStaffScreen : UIScreen
             && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
     }
 
-    private static bool CanDriverBeReplaced(int car, int requiredStaffCount) => Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= requiredStaffCount;
+    private static bool CanDriverBeReplaced(int car, int requiredStaffCount) =>
+        Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= requiredStaffCount;
 
     public override void OnStart()
     {

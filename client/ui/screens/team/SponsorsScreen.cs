@@ -371,7 +371,8 @@ public class UIHomeScreenSponsors : Component
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(isSponsorObjectiveOver ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (isSponsorObjectiveOver && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.Setup(isSponsorObjectiveOver ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text,
+            isUnlocked && (isSponsorObjectiveOver && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

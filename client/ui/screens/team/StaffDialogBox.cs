@@ -79,7 +79,8 @@ public static class CurrentStaffTasks
     /// </summary>
     public const int MaxTasks = 7;
 
-    public static IEnumerable<(string What, int People)> GetTasks() => GetPossibleTasks().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
+    public static IEnumerable<(string What, int People)> GetTasks() =>
+        GetPossibleTasks().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
 
     private static IEnumerable<(string What, int? People)> GetPossibleTasks()
     {

@@ -52,7 +52,8 @@ public class StaffWarningDialogBox : UIDialogBox
         driver1.Setup(team.GetCar(0).driver, driver1StaffCount, canReplaceFirstDriver);
         driver2.Setup(team.GetCar(1).driver, driver2StaffCount, canReplaceSecondDriver);
         continueButtonInteractable = canReplaceFirstDriver || canReplaceSecondDriver;
-        explanationText.Text = Localisation.Format(canReplaceFirstDriver || canReplaceSecondDriver ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(canReplaceFirstDriver ? 0 : 1).driver?.lastName ?? "");
+        explanationText.Text = Localisation.Format(canReplaceFirstDriver || canReplaceSecondDriver ? Texts.StaffShortForOne : Texts.StaffShortForBoth,
+            new_driver.lastName, team.GetCar(canReplaceFirstDriver ? 0 : 1).driver?.lastName ?? "");
     }
 
     protected override void OnDeactivate() => mContinueAction = null;

@@ -77,7 +77,8 @@ public class UIDriver : Component
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowValueChange(0);
             if (car == null) driverStats[i].SetSkillChanges("", 0);
-            else driverStats[i].SetSkillChanges(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            else driverStats[i].SetSkillChanges(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car, stat.ToSimStat()),
+                inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowExperience(inDriver, car != null);
@@ -145,7 +146,8 @@ public class UIDriver : Component
 
     private void ShowTraits(DriverInventoryItem driver)
     {
-        if (driver.GetPermanentTrait() is { } driversPermanentTrait) permanentTrait?.Setup(driversPermanentTrait, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
+        if (driver.GetPermanentTrait() is { } driversPermanentTrait)
+            permanentTrait?.Setup(driversPermanentTrait, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);

@@ -51,7 +51,8 @@ public class UIEngineer : Component
     public void LayoutPortrait(UIBuilder head, float areaHeight = 200)
     {
         head.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Head, sky.Team) = (PanelGradientKind.TeamColour, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f));
+        (sky.Kind, sky.Head, sky.Team) = (PanelGradientKind.TeamColour, true,
+            Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.FullWidthBust;
         head.DarkenPortraitBottom();
@@ -127,7 +128,8 @@ public class UIEngineer : Component
     {
         SetupCommon(PlayersHeadquarters.engineerManager.engineer);
         if (renewButton == null) return;
-        renewButton.Setup(new() { title = Texts.RenewContract, money = PlayersHeadquarters.engineerManager.engineer?.signOnFee ?? 0 }, () => HeadquartersUpgrade.RenewEngineer(), true);
+        renewButton.Setup(new() { title = Texts.RenewContract, money = PlayersHeadquarters.engineerManager.engineer?.signOnFee ?? 0 },
+            () => HeadquartersUpgrade.RenewEngineer(), true);
         var isLastContractRace = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
         renewButton.button.Interactable = isLastContractRace;
         if (!isLastContractRace) renewButton.title.SetLocalisedText(Texts.RenewsInLastRace);
@@ -151,7 +153,8 @@ public class UIEngineer : Component
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
-        var (person, isLeadEngineer, maxContractRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaceCount());
+        var (person, isLeadEngineer, maxContractRaces) =
+            (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaceCount());
         // For an applicant, shows the length of the contract that the factory would offer him now.
         var races = isLeadEngineer ? engineer.contractRaces : maxContractRaces;
         role?.SetActive(isLeadEngineer);

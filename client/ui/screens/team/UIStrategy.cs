@@ -77,7 +77,8 @@ public class UIStrategy : UIElement
 
     protected override void OnFrame()
     {
-        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBannedStateChanged(item, preventBlocking);
+        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType)
+            OnBannedStateChanged(item, preventBlocking);
         if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
     }
 }

@@ -49,7 +49,8 @@ public class UITrait : UIElement
         var canImprove = inLevel <= 2 && next_driver_level >= 0;
         upgradeChanceObject.SetActive(canImprove);
         if (!canImprove) return;
-        upgradeChance.Text = $"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, inLevel - 1, next_driver_level, Game.instance.headquarters.bonuses)}%";
+        upgradeChance.Text =
+            $"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, inLevel - 1, next_driver_level, Game.instance.headquarters.bonuses)}%";
     }
 }
 

@@ -46,7 +46,8 @@ public class FinishLineScreen : UIScreen
             for (var i = -1; i * squareSize < rect.Width + squareSize; i++)
             {
                 var (x, y) = (i * squareSize + slant * row * squareSize, bottom + row * squareSize * .6f);
-                using var tile = ShapeUtility.Polygon((x, y, 0), (x + squareSize, y, 0), (x + squareSize * (1 + slant), y + squareSize * .6f, 0), (x + squareSize * slant, y + squareSize * .6f, 0));
+                using var tile = ShapeUtility.Polygon((x, y, 0), (x + squareSize, y, 0),
+                    (x + squareSize * (1 + slant), y + squareSize * .6f, 0), (x + squareSize * slant, y + squareSize * .6f, 0));
                 canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.DarkestNavy.Alpha(.8f));
             }
     }
