@@ -84,13 +84,19 @@ public class AfterRaceTests
     [Fact]
     public void A_result_that_could_not_be_saved_is_sent_again_while_the_player_waits()
     {
-        using var run = new RaceTestFixture();
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.StartCareerRace();
+        // The player hasn't seen the result of an earlier race yet. It must not be taken for the one that he waits for.
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 }));
+        PostRaceRewards.TryAndProcessRaceResults();
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var backend = new FullDiskBackend(Services.Current.Backend!);
         Services.Current.Backend = backend;
         run.RunToPodium();
         run.RunUntil(() => backend.HasRefusedResult);
         run.Continue<PostRaceRewardsScreen>();
+        Assert.Equal((int)VLTShared.GameModes.Championship, PostRaceRewards.GetPostRaceRewards()!.GM);
     }
 
     [Fact]

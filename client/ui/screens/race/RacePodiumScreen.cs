@@ -221,7 +221,8 @@ public class RacePodiumScreen : UIScreen
             return NavigationButtonEvent.HandledByScreen;
         }
         if (mIsPlayerOnThePodium && mReviewManager.TryToAskForReview()) return NavigationButtonEvent.HandledByScreen;
-        if (!PostRace.IsCareerRace || PostRaceRewards.GetPostRaceRewards() != null) Continue();
+        // Doesn't ask whether there is a reward, because that could be the unseen one of an earlier race.
+        if (!PostRace.IsCareerRace || PostRaceRewards.mState == PostRaceRewards.State.Finished) Continue();
         else
         {
             PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
