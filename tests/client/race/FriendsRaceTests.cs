@@ -197,6 +197,17 @@ public class FriendsRaceTests
     }
 
     [Fact]
+    public void A_team_that_loads_slowly_does_not_cover_the_message_that_the_player_was_removed_from_the_lobby()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        OpenLobby(run);
+        run.CurrentScreen<LobbyScreen>().membersPanel.members[0].infoButton.Click();
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
+        run.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 });
+        Assert.IsType<GenericConfirmationDialogBox>(UIManager.instance.dialogBoxManager.openDialogs[^1]);
+    }
+
+    [Fact]
     public void A_player_who_was_ready_when_the_service_restarted_can_leave_the_closed_lobby()
     {
         // The last letters of a lobby's code identify its match server. This seed gives the old and

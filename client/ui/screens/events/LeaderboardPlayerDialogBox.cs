@@ -108,8 +108,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
                 new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
-                // Ignore the reply if the dialog shows another player by now, or if a race is about to start.
-                if (mPlayfabId == id && !IsRaceStarting) Fill(info);
+                // Ignore the reply if the dialog shows another player by now, if a race is about to start, or if the player has been removed
+                // from the room that he is looking at. In that case, a message that leads him home is open, and must stay in front.
+                if (mPlayfabId == id && !IsRaceStarting && (UIManager.instance.currentScreen is not LobbyScreen || PlayWithFriends.IsPlayerInLobby())) Fill(info);
             }, blocksInput: true);
     }
 
