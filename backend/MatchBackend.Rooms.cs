@@ -35,7 +35,10 @@ public sealed partial class MatchBackend
     private Dictionary<string, string> AddLobbyServersToConfig(IDatabaseSession session, Dictionary<string, string> data)
     {
         var key = server.TitleData.GetVersionedKey(RoomServersKey);
+        // The game hasn't asked for the servers of rooms.
         if (!data.ContainsKey(key)) return data;
+        // The reports of the running servers don't contain the letters of
+        // their room codes, so these are read from the storage below.
         var open = FindAliveServers(session).Where(HasSameVersion).Select(matchServer => matchServer.Instance).ToHashSet();
         return new(data)
         {
@@ -55,6 +58,7 @@ public sealed partial class MatchBackend
 
     public EnterLobbyReply? EnterLobby(string player, string code) => server.RunAs(player, call =>
     {
+        // Races with friends unlock in the same tier as events.
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
@@ -90,6 +94,7 @@ public sealed partial class MatchBackend
                 Seed = plan.Seed, Started = call.NowMs });
     }
 
+    /// <summary>The weather curves for a wet race on this circuit. If it never rains there, those of another climate.</summary>
     private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 

@@ -8,6 +8,10 @@ namespace Backend;
 /// </summary>
 public static class NewAccount
 {
+    /// <summary>
+    /// The cards of a new team. The first two drivers and both strategies are in its
+    /// cars. The other two drivers are among those whom it can sign.
+    /// </summary>
     public static readonly string[] Drivers = ["DC18", "DC40", "DC25", "DC41"], Strategies = ["MC4", "MC20"];
 
     private const int FirstContractRaceCount = 14;
@@ -68,6 +72,7 @@ public static class NewAccount
         var card = new DriverCardState
         {
             Version = data.Version, Patience = content.BalancingValues.GetContractTermsForOverallRating(data.GetOverallStat())!.BasePatience,
+            // Store 0 and not null: if the number is missing, the game assumes a contract of the default length.
             ContractRaceCount = 0,
         };
         if (contract)
@@ -85,6 +90,8 @@ public static class NewAccount
         var first = call.Content.Championship(call.Content.Series(0)!.Championships[0])!;
         return new()
         {
+            // The game asks for a press interview unless ChampInterview is the
+            // current championship. There is none about the first one.
             Series = 0, Championship = first.ID, HasJoinedSeries = true, ChampInterview = first.ID,
         };
     }

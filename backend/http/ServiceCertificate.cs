@@ -76,6 +76,7 @@ public sealed class ServiceCertificate
 
     private void LoadRenewedCertificate()
     {
+        // The service uses the certificate that it has created itself. Nobody renews that one.
         if (_latestCertificateFile == _pinnedCertificateFile) return;
         var isTrusted = false;
         try
@@ -134,6 +135,7 @@ public sealed class ServiceCertificate
         }
     }
 
+    /// <summary>Whether this machine trusts the certificate. Players' computers usually trust the same authorities.</summary>
     private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection otherCertificates, X509VerificationFlags ignoredErrors)
     {
         using var chain = new X509Chain();

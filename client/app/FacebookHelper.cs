@@ -3,7 +3,8 @@ using SkiaSharp;
 
 /// <summary>
 /// Loads other players' pictures from the backend, one after the other, and
-/// caches them. How long a picture is kept depends on where it was shown.
+/// caches them. How long a picture is kept depends on where it was shown. Despite the
+/// name, Facebook isn't involved: a player's picture is that of his desktop account.
 /// </summary>
 public sealed class FacebookHelper
 {
@@ -12,6 +13,7 @@ public sealed class FacebookHelper
 
     private sealed class ProfileCache
     {
+        /// <summary>Null if the player has no picture. That is cached, too, so that it isn't requested again and again.</summary>
         public Sprite? sprite;
         public Priority priorityLvl;
     }

@@ -1,8 +1,8 @@
 using System.Text;
 
 /// <summary>
-/// Writes texts and numbers into labels. Labels ignore a text that they
-/// already show, so calling these methods in every frame costs little.
+/// Writes texts and numbers into labels. "Optional" means that the label may be missing; then nothing happens. Labels
+/// ignore a text that they already show, so calling these methods in every frame costs little.
 /// </summary>
 public static partial class GameUtility
 {
@@ -39,7 +39,9 @@ public static partial class GameUtility
         for (var i = 0; i < fields?.Count; i++) SetOptionalText(fields[i], text);
     }
 
-    /// <summary>Shows the text of a key. If the key is unknown, the key itself is shown.</summary>
+    /// <summary>
+    /// Shows the text of a key. If the key is unknown, the key itself is shown. If it is null or empty, the label keeps its text.
+    /// </summary>
     public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderSource = null) => Localisation.Localise(key, field, placeholderSource);
 
     // Labels that show numbers
@@ -50,6 +52,7 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValue(IReadOnlyList<Label?>? fields, long value, NumberMode mode = NumberMode.None) =>
         SetText(fields, (value, mode), static (text, of) => AppendNumber(text, of.value, of.mode));
 
+    /// <param name="icon">The tag of the picture before the number, such as <see cref="UIConstants.STAFF_ICON"/>.</param>
     public static void SetOptionalTextIntValue(
         Label? field, long value, string icon, NumberMode mode = NumberMode.None, bool addSpace = true) =>
         SetText(field, (value, icon, mode, addSpace), static (text, of) =>

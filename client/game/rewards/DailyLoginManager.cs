@@ -13,6 +13,10 @@ public sealed class DailyLoginManager
 {
     private const float checkIntervalSec = 360;
 
+    /// <summary>
+    /// What the backend last said; null until it has answered. <c>currentDailyIndex</c> is the
+    /// day of today's reward, counted from 0, and stays the same when the player collects it.
+    /// </summary>
     private DailyLoginCheckStatusResult? mData;
     private double mLastCheck = -1;
 
@@ -21,6 +25,10 @@ public sealed class DailyLoginManager
     public bool isReadyToClaim => mData?.readyToClaim != false;
     public DailyLoginCheckStatusResult? GetDailyLoginCheckStatusResult() => mData;
 
+    /// <summary>
+    /// Until the backend has answered, assumes that the first day's reward can be collected. If
+    /// that is wrong, the backend refuses it, and <see cref="Claim"/> asks for the status again.
+    /// </summary>
     public void ValidateData() => mData ??= new() { readyToClaim = true };
 
     private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";
@@ -115,6 +123,7 @@ public sealed class DailyLoginManager
     /// <summary>Checks for new rewards after the daily reset, because the game may stay open overnight.</summary>
     public void Update()
     {
+        // Despite its name, dailyRewardManager only knows the time of the next daily reset.
         if (mLastCheck < 0 || Game.instance.dailyRewardManager.GetTimeLeft() > TimeSpan.Zero) return;
         Game.instance.dailyRewardManager.RestartTime();
         TryCheckStatus(true);

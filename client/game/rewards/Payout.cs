@@ -47,6 +47,7 @@ public sealed class Payout
         // Take the gained amounts from the purchased contents, because the balances have also changed by the price.
         Array.Clear(payout._gainedCurrencies);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
+        // Bought currencies aren't added twice: each of them contains the new balance, which replaces the current one.
         foreach (var reward in granted.Contents) payout.Add(reward, null);
         return payout;
     }
@@ -85,7 +86,9 @@ public sealed class Payout
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
         var cosmetic = GetCosmetic(reward);
+        // Check this first, because the managers below store the cosmetic as owned.
         var isNew = cosmetic is { } one && !UserData.IsCosmeticOwned(one.Type, one.Id);
+        // The first reward types are the currencies, in the order of CurrencyType.
         if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gainedCurrencies[(int)reward.rewardType] += reward.rewardValue;
         else if (UserData.TryAddRewardResult_DevCurrency(reward)) _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
         else if ((UserData.TryAddRewardResult_Cosmetics(reward) || UserData.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(cosmetic!.Value);

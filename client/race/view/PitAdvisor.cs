@@ -103,8 +103,9 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
         var (tyreLifeInLaps, tyreLapsLeftAtNextStop) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
         var stayOutResult = plan.ComputeStintWithFittedTyres(car.Tyres, tyreLifeInLaps, tyreLapsLeftAtNextStop);
-        // Demand a higher gain for a stop before the last lap. In test races,
-        // three in four such stops with a small gain lost time and a place.
+        // Demand a higher gain for two kinds of stops. Before the last lap: in test races, three in four such
+        // stops with a small gain lost time and a place. And on tyres that are hardly older than a lap:
+        // players wouldn't trust a team that calls a car back right after its stop.
         var minSecondsGainedByStop = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.EarlyStopCostSeconds : 0;
         var gainedSeconds = stayOutResult.Seconds - minSecondsGainedByStop - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
             - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);

@@ -23,10 +23,11 @@ public static class DriverContracts
 
     // ---- Calls ----
 
+    /// <summary>Gives one of the two drivers with whom the team was founded his first contract, which costs nothing.</summary>
     public static void InitDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
         CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed);
 
-    /// <summary>Restarts the contract negotiations with a driver, who then has his full patience again.</summary>
+    /// <summary>Begins contract talks with a driver. If they have already begun, he keeps the patience that he has left.</summary>
     public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
@@ -67,6 +68,8 @@ public static class DriverContracts
         // A driver who already drives for the team stays in his car.
         var team = Game.instance.player.team;
         var car = team.GetCar(team.GetCarIndex(driver) ?? car_index);
+        // Once the career is loaded, both cars always have a driver. Should one have none, only the game's
+        // own team changes, because the backend can't hire a driver without replacing another.
         if (car.driver is not { } replacedDriver)
         {
             car.SetDriver(driver);
@@ -143,6 +146,11 @@ public static class RemovedDrivers
 {
     public static int CompensationAmount { get => Services.Current.TokensOwedForRemovedDrivers; set => Services.Current.TokensOwedForRemovedDrivers = value; }
 
+    /// <summary>
+    /// Calculates how many tokens the player is owed, and queues the dialog in which he collects them. Groups of removed
+    /// drivers up to <c>removedDriversVersion</c> have been settled before. If nothing is owed for the new groups, the
+    /// backend marks them as settled.
+    /// </summary>
     public static void CheckForRemovedDrivers()
     {
         var game = Game.instance;

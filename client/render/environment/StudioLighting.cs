@@ -91,6 +91,10 @@ public sealed class CVNLightmanager : Component
     private static Vector4 GetPositionOrDirection(Light light) =>
         light.Kind == LightKind.Directional ? new(-light.Node.Transform.Forward, 0) : new(light.Node.Transform.Position, 1);
 
+    /// <summary>
+    /// Packs a colour into one number, so that a single vector holds the colours of
+    /// all lamps. The shaders unpack it with <c>lampColor</c> in common.glsl.
+    /// </summary>
     public static float EncodedColour(Vector3 colour) =>
         EncodeVector(Step(colour.X), Step(colour.Y), Step(colour.Z));
 
@@ -109,7 +113,10 @@ public sealed class CVNLightmanager : Component
     }
 }
 
-/// <summary>An object with its own lamps, which light nothing else.</summary>
+/// <summary>
+/// Lights an object with lamps of its own: the first three on the nodes below it. Of
+/// all other objects, only the floor of the studio shows the light of these lamps.
+/// </summary>
 public sealed class CVNLocallyLitObject : Component
 {
     private const string OVERRIDE_LIGHTS_KEYWORD = "_OVERRIDE_LIGHTS";
@@ -179,6 +186,10 @@ public sealed class CVN_UpdateSunParams : Component
     }
 }
 
+/// <summary>
+/// Sets the brightness of the lamp on the same node whenever that node is switched on.
+/// If <see cref="intensity"/> changes later, the lamp keeps its brightness until then.
+/// </summary>
 public sealed class SpotlightFix : Component
 {
     public float intensity = 1;
@@ -207,6 +218,8 @@ public sealed class CVN_Fog : Component
     {
         if (Node.Get<Camera>() is not { } camera || Node.Scene is not { } scene) return;
         CalculateFrustumCorners(camera);
+        // If the camera no longer has the atmosphere that was set here in the last
+        // frame, the scene has replaced it. Add the fog to the new one.
         if (camera.Atmosphere != mFogAtmosphere || mFogAtmosphere == null) mOriginalAtmosphere = camera.Atmosphere;
         var atmosphere = mOriginalAtmosphere ?? scene.Atmosphere;
         camera.Atmosphere = mFogAtmosphere =

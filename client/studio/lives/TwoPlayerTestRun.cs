@@ -13,6 +13,7 @@ public sealed class TwoPlayerTestRun : IDisposable
     private readonly List<SimulatedPlayer> _players = [];
     private SimulatedPlayer _activePlayer;
 
+    /// <param name="careersFolder">The folder that <see cref="Prepare"/> has filled, or a copy of it. The test run changes its files.</param>
     public TwoPlayerTestRun(string careersFolder, int seed, DateTimeOffset now)
     {
         (_gameProfilesFolder, _seed) = (careersFolder, seed);
@@ -45,6 +46,11 @@ public sealed class TwoPlayerTestRun : IDisposable
         return player;
     }
 
+    /// <summary>
+    /// Called whenever time has passed on the servers: in each frame of the active player's game, and while that game is
+    /// closed or asleep. The frames that the other games run here don't move the servers' time on, so this method doesn't
+    /// call itself.
+    /// </summary>
     private void RunOtherPlayersGames(float seconds)
     {
         if (_players.Count == 1) return;
@@ -97,6 +103,7 @@ public sealed class TwoPlayerTestRun : IDisposable
 
         bool CanJoinOtherPlayer(SimulatedPlayer player)
         {
+            // CanJoinFriend looks at the game that is active on this thread.
             SwitchToPlayer(player);
             return player.CanJoinFriend;
         }

@@ -28,7 +28,6 @@ vec3 mapped(vec3 c)
 #endif
 }
 
-// Mirror pictures keep the light itself: the road that reads them does the rest.
 // A lamp's colour that travels in one number, 129 steps a channel.
 vec3 lampColor(float number)
 {
@@ -37,6 +36,7 @@ vec3 lampColor(float number)
     return vec3(number - blue * 16641.0 - green * 129.0, green, blue) / 128.0;
 }
 
+// Mirror pictures keep the light itself: the road that reads them does the rest.
 vec3 finish(vec3 c)
 {
 #ifdef MIRROR

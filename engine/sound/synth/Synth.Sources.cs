@@ -2,6 +2,13 @@ namespace Engine;
 
 internal sealed partial class Synth
 {
+    /// <summary>
+    /// Renders a tone or noise. Keys in the recipe: <c>f</c> pitch, <c>x</c> factor on the pitch, <c>uni</c> number of voices,
+    /// <c>det</c> how far their pitches spread (± cents), <c>w</c> stereo width (0 to 1), <c>vib</c> vibrato (Hz/cents),
+    /// <c>gl</c> time constant of the glide from the previous note (seconds). Only for <c>fm</c>: <c>fr</c> frequency of the
+    /// modulator as a multiple of the pitch, <c>i</c> strength of the modulation, <c>id</c> seconds in which this strength
+    /// falls by 60 dB.
+    /// </summary>
     private void RenderOscillator(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         if (layer.Source is "noise" or "pink" or "brown")
@@ -232,8 +239,11 @@ internal sealed partial class Synth
     /// </summary>
     private void Pass(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
+        // c is the speed of sound and v that of the car, both in m/s. m is
+        // the smallest distance between car and listener, in metres.
         const float c = 343;
         float v = layer.Number("v", 80), m = layer.Number("m", 10), engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
+        // Cars that pass again and again (key "rate") come from a random side.
         var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
         var frameCount = sound.Length / 2;
         var secondsUntilCarPasses = .45f * frameCount / SampleRate;

@@ -46,7 +46,7 @@ public sealed class DriverCardState
     public int[] Stats = new int[6];
     public List<TemporaryTrait> TemporaryTraits = [];
     public int TraitLevel, Level, XP, Patience, DealPoint, Version;
-    /// <summary>How many races the driver's contract still lasts; null if he has never had one.</summary>
+    /// <summary>How many races the driver's contract still lasts; 0 if he has none. If it is null, the game assumes the default length.</summary>
     public int? ContractRaceCount;
     public List<int> DealOffer = [];
     public DriverContractDetails? Contract;

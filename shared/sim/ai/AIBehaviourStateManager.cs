@@ -9,7 +9,9 @@ public class AIMessage
 /// <summary>Manages a car's current behaviour, and whether the car may attack and defend.</summary>
 public class AIBehaviourStateManager
 {
-    // The numbers are sent to clients, so they must not change.
+    // The numbers are sent to clients, so they must not change. SafetyFlag is the behaviour of race cars
+    // while a real or virtual safety car is out; SafetyCar and SafetyCarIdle are those of the safety car
+    // itself. No car ever changes to BlueFlag or NoOverTaking.
     public enum Behaviour
     {
         Racing = 0,
@@ -65,6 +67,7 @@ public class AIBehaviourStateManager
 
     public bool isOutOfRace => currentBehaviourType is Behaviour.Retired or Behaviour.Eliminated;
     public bool isEliminated => currentBehaviourType == Behaviour.Eliminated;
+    /// <summary>Whether the car has broken down. Its condition is then 0, because cars retire for no other reason.</summary>
     public bool isRetired => currentBehaviourType == Behaviour.Retired
         && mVehicle.mPerformance.carCondition.carConditionNormalized == 0f;
 
@@ -162,5 +165,9 @@ public class AIBehaviourStateManager
     public bool CanAttackVehicle() =>
         mCanAttackVehicle || mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race;
 
+    /// <summary>
+    /// Whether the car defends its place. A car that doesn't, such as one with a technical problem or
+    /// one that lets its team-mate pass, can be overtaken even by cars that may not attack.
+    /// </summary>
     public bool CanDefendVehicle() => mCanDefendVehicle;
 }

@@ -18,6 +18,10 @@ public class GateInfo
     }
 
     private readonly float[] mVehicleSessionTime = new float[VehicleManager.maxVehicleCount];
+    /// <summary>
+    /// The cars that passed in each lap; the first lap is 0. When a car crosses the
+    /// finish line, that still belongs to the lap that ends there. Null except in races.
+    /// </summary>
     private LapData[]? mLapData;
     private int mHighestLap;
 

@@ -18,6 +18,10 @@ public partial class PathData
         /// <summary>The gates at which cars brake for the corner and accelerate out of it.</summary>
         public int startGateID, endGateID;
         public int gateCount;
+        /// <summary>
+        /// How far the corner turns, in degrees, and its length in metres from the braking gate to the accelerating
+        /// gate. Despite its name, <c>radius</c> is about the diameter of the bend, in metres.
+        /// </summary>
         public float radius, angle, length;
         public Straight? nextStraight;
     }
@@ -58,6 +62,8 @@ public partial class PathData
             var hasCreatedStraights = CalculateStraights();
             if (minCornerAngle <= 0 || (hasCreatedStraights && mCorners.Count >= MinCornerCount)) return;
 
+            // Only the marks of corners are removed. Speed traps and spark gates of this attempt stay,
+            // and each gate keeps its straight until another attempt gives it a new one.
             foreach (var gate in mGates)
             {
                 gate.corner = null;
@@ -99,9 +105,11 @@ public partial class PathData
             var start = GetGateAt(gateIndex);
             if (start.gateType != GateType.Normal) continue;
 
+            // Cars brake at a gate that is two gates before the bend.
             var cornerGateCount = CountGatesInCorner(angles, gateIndex + 2, minCornerAngle);
             if (cornerGateCount < 4) continue;
 
+            // Cars accelerate from about three quarters of the corner on: at the first gate there that has no other mark.
             var gatesInQuarterOfCorner = Math.Max(cornerGateCount / 4, 1);
             var last = gateIndex + 3 * gatesInQuarterOfCorner;
             while (last <= gateIndex + 4 * gatesInQuarterOfCorner + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
@@ -174,6 +182,8 @@ public partial class PathData
         {
             Corner corner = mCorners[k], next = mCorners[(k + 1) % mCorners.Count];
             int start = corner.endGateID, end = next.startGateID;
+            // A straight that crosses the start line ends at a much lower gate number than it starts
+            // at. If the number is only a little lower, two corners overlap.
             if (start > end && start - end <= gateCount / 2) return false;
             if (start == end) continue;
 

@@ -14,7 +14,10 @@ public sealed class TrackShape
     /// </summary>
     private const float CenterLineSpacing = 2, PathPointSpacing = 14;
 
-    /// <summary>The length in metres over which the road changes gradually from a straight to a bend, or back.</summary>
+    /// <summary>
+    /// How strongly the centre line is smoothed: the standard deviation in metres.
+    /// A straight changes into a bend over about 2.5 times this length.
+    /// </summary>
     private const float Easing = 9;
 
     /// <summary>The shortest length of a bend in metres. A shorter one would look like a kink in the road.</summary>
@@ -37,9 +40,12 @@ public sealed class TrackShape
         var corners = Array.ConvertAll(layout.Corners, corner => new Vector2(corner[0], corner[1]));
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
         var centerLine = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
+        // Each pass adds half the squared distance between two points to the variance, so this many passes are needed.
         SmoothLine(centerLine, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
         centerLine = ReorderToBeginAtOrigin(centerLine);
 
+        // In the venue's file, the start line is at (0, 0) and the main straight runs along +x. Turn
+        // the circuit so that this straight has its compass direction, with +x to the east and +y to the north.
         var (sin, cos) = MathF.SinCos(venue.Heading * MathF.PI / 180);
         _centerLinePoints = Array.ConvertAll(SpaceEvenly(centerLine, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
         _pointSpacing = MeasureLength(_centerLinePoints) / _centerLinePoints.Length;
@@ -96,6 +102,8 @@ public sealed class TrackShape
             {
                 var sumOfNeighbours = racingLine[(i + 1) % count] + racingLine[(i + count - 1) % count];
                 var sumOfSecondNeighbours = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
+                // With the two points on either side fixed, the line bends least
+                // here: the sum of its squared second differences is smallest.
                 var best = Vector2.Dot((4 * sumOfNeighbours - sumOfSecondNeighbours) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLineCenterPull / 6);
                 // Moves the point 1.6 times as far as calculated, because the
                 // line then needs fewer iterations to reach its final shape.

@@ -35,6 +35,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     {
         // If icons of an earlier gain are still flying, this removes them, and they count as arrived.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
+        // The balance may include more gains, which are counted up later, so
+        // add only this one. If the wallet already shows this gain, add nothing.
         mFinalAmount = Math.Min(mFinalAmount + amount, getBalance());
         return Count(amount, icon);
     }

@@ -30,6 +30,7 @@ public sealed class UINavigationBars : UIElement
         ui.Add<UINavigationPanel>(out _).GetNode(out menu).Hidden();
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
+        // This node would take all touches while it is shown, but nothing shows it at present.
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).GetNode(out inputBlocker);
         SetLayer(inputBlocker, UIScenes.InputBlockerLayer);
         SetLayer(particleEffects.Node, UIScenes.PayoutLayer);
@@ -70,6 +71,8 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
+        // The wallet only shows the real balances while no request is open, and
+        // no open dialog has something to collect, to pay or to answer.
         DisplayedBalance.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogManager
             && dialogManager.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
     }
@@ -128,6 +131,7 @@ public sealed class UINavigationBars : UIElement
 
     public void ShowProgressErrorMessage(string? message) => postRaceTopBar.ShowProgressError(message);
     public void HideProgressError() => postRaceTopBar.HideProgressError();
+    // These two methods do nothing on purpose: the bars have no such button and no such widgets.
     public void SetPlayerActionContinueInteractable(bool on) { }
     public void UpdateInProgressWidgets() { }
 
@@ -193,8 +197,10 @@ public sealed class UINavigationParticleEffects : UIElement
         return place;
     }
 
+    /// <summary>Despite its name, this method lets icons fly, like <see cref="EmitParticles"/>.</summary>
     public void SetParticleEmitterPos(ParticleType type, Node start, Node target) => EmitParticles(type, start, target);
 
+    /// <summary>Redirects icons that are already flying to another node. Despite its name, it lets no new icons fly.</summary>
     public void EmitParticlesAfterSettingEmitterPos(ParticleType type, Node target)
     {
         foreach (var data in particleSystems)
@@ -215,6 +221,7 @@ public sealed class UINavigationParticleEffects : UIElement
         data.particleSystem.StartOffset = mOffset;
         data.particleSystem.Target = target;
         data.particleSystem.Tag = (int)data.particleType;
+        // The icons begin to fly as soon as their node is active.
         data.particleSystem.Node.SetActive(true);
     }
 }

@@ -111,6 +111,7 @@ public sealed class CarPartView : UIElement
     {
         _modelRenderer.Mesh?.Dispose();
         _shadowRenderer.Mesh?.Dispose();
+        // Forget the picture's size, so that AimCamera creates a new, empty picture. The old one still shows the previous model.
         (_modelRenderer.Mesh, _shadowRenderer.Mesh, _imageSize) = (mesh, mesh == null ? null : CreateShadow(mesh), default);
         _camera.Enabled = mesh != null;
         AimCamera();
@@ -170,7 +171,8 @@ public sealed class CarPartView : UIElement
         var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
         _secondsWaitedForModel = isModelDrawn ? 0 : _secondsWaitedForModel + Clock.CappedDelta;
         // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready later, fade it in. But if a 2D drawing
-        // has taken its place in the meantime, replace the drawing at once.
+        // has taken its place in the meantime, replace the drawing at once. Until there is a 3D picture, an opacity of 0 means that it
+        // will fade in.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
         image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1
             : _drawing.Node.IsSelfActive ? 1
@@ -179,6 +181,10 @@ public sealed class CarPartView : UIElement
         if (ShouldDrawOnlyOnce && isModelDrawn) _camera.Enabled = false;
     }
 
+    /// <summary>
+    /// Places the camera so that it sees the whole model. If the size on
+    /// screen has changed, first creates a new picture to draw into.
+    /// </summary>
     private void AimCamera()
     {
         (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1);
@@ -190,6 +196,7 @@ public sealed class CarPartView : UIElement
             _camera.Target = new RenderTexture((int)(size.Width * size.Scale), (int)(size.Height * size.Scale), 2);
             image.Sprite = _camera.Target;
         }
+        // While the camera circles the model, don't put it back to where it started.
         else if (IsRotating) return;
         var (low, high) = (mesh.Min, mesh.Max);
         var middle = (low + high) / 2;

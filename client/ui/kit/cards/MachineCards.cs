@@ -51,6 +51,7 @@ public abstract class PictureCard : UIElement
 /// <summary>The card of an engine: its maker, stats, progress, traits and engine modes.</summary>
 public sealed class UIEngineInfoWidget : PictureCard
 {
+    /// <summary>The coloured background of the engine. The engine itself is drawn by <see cref="stage"/>.</summary>
     public PartOrTrophyPicture picture;
     public CarPartView stage;
     public Flag flag;
@@ -85,16 +86,18 @@ public sealed class UIEngineInfoWidget : PictureCard
             row.Icon(out maxLevelObject, "crown", 20, TextColour.Amber);
         }, 6).BottomLeft(16, 216, 200, 40);
 
-        // If a page makes the card higher, only the picture gets higher.
+        // Move the stats to the bottom of the card: if a page makes the card higher, only the picture gets higher.
         LayoutStats(ui, 0, 3);
         new PlacedElement(StatRows[0].Parent!).AlongBottom(78, 117, 16, 16);
+        // The third row shows the traits, so Setup expects two stats.
         (traitIcons, traitLockIcons) = (new Icon[MaxTraits], new Icon[MaxTraits]);
         for (var i = 0; i < MaxTraits; i++)
         {
             new UIBuilder(StatRows[2]).Icon(out traitLockIcons[i], "lock", 12, TextColour.Soft);
             new UIBuilder(StatRows[2]).Icon(out traitIcons[i], "star", 22);
         }
-        // Show the engine modes in two columns. An engine has two modes for each slot, so both modes of a slot are side by side.
+        // Show the engine modes in two columns. An engine has two modes for each slot, so both modes of a slot are side
+        // by side. If the card shows the modes of both cars instead, each car has a column.
         ui.Grid(grid => engineModeSlots = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
@@ -127,7 +130,7 @@ public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
 
-    /// <summary>Shows which of the team's two cars uses this engine mode: 1 or 2. Empty if both cars have the same modes.</summary>
+    /// <summary>The car that uses this engine mode, 1 or 2, if the card shows the modes of both cars; otherwise empty.</summary>
     public Label car;
     public Icon icon;
     private bool _isUnlocked;
@@ -160,6 +163,7 @@ public sealed class UIEngineModeSlot : UIElement
 /// <summary>The card of a car part, with its level.</summary>
 public sealed class UIPart : PictureCard
 {
+    /// <summary>The coloured background of the part. The part itself is drawn by <see cref="stage"/>.</summary>
     public PartOrTrophyPicture picture;
     public CarPartView stage;
     public UIPartLevelColour level;

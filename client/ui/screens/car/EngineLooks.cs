@@ -13,6 +13,8 @@ public static class EngineLooks
     {
         if (engine.IsCustom) return GetLook(Game.IsActive() ? Game.instance.userDataManager.customEngine ?? new() : new());
         var colours = UIEngineColoursAsset.instance.GetColorsForEngine(engine.EngineID) ?? new(Theme.FaintTextColour, Theme.Bone);
+        // The ID tells the quality: 0 is the weakest engine. Then each maker
+        // has two of equal quality: 1 and 2, 3 and 4, 5 and 6.
         return new(colours.indicatorColour, colours.trimColour, engine.EngineID, Math.Clamp((engine.EngineID + 1) / 2 + 1, 1, 5));
     }
 
@@ -73,14 +75,15 @@ public static class EngineLooks
     }
 
     /// <param name="own">
-    /// The data of an engine that the player's team has built itself; null for a bought engine. For an engine of his own, the
-    /// card shows the modes that his two cars use.
+    /// The data of an engine that the player's team has built itself; null for a bought engine, and
+    /// until the player has an engine of his own. For his own engine, the card shows the modes that his two cars use.
     /// </param>
     /// <param name="modes">For a bought engine, the modes to show; null for all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned,
         CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var engineStats = GetEngineDataWithResearch(engine);
+        // Take a mode of each car in turn, because the card has two columns: the left one for car 1, the right one for car 2.
         if (own != null)
             modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1))
                 .SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];

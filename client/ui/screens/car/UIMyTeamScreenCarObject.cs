@@ -135,6 +135,10 @@ public sealed class UIEngineOrPartSummary : UIElement
         ui.Text(out field, "", TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
     }
 
+    /// <param name="ahead">
+    /// By how much the part performs better than the other teams' average;
+    /// negative if worse. 0 for engines, which aren't compared.
+    /// </param>
     public void Setup(PartOrTrophy kind, string name, string speed, string reliabilityText, int ahead, SKColor first, SKColor second, int variant)
     {
         picture.Show(kind, first, second, variant);

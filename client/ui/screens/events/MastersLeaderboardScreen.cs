@@ -12,6 +12,10 @@ public class MastersLeaderboardScreen : UIScreen
     public Node maxAvailablePointsRow;
     private Label mScoreHeader = null!;
     private Node mSidePanel = null!;
+    /// <summary>
+    /// The leaderboard on screen. Its tab is selected again if the player presses Friends, but
+    /// doesn't want to be visible to others: only players who are visible see their friends.
+    /// </summary>
     private LeaderboardType mPreviousLeaderboard;
     private int mFetchedLeaderboardDay;
 
@@ -81,6 +85,7 @@ public class MastersLeaderboardScreen : UIScreen
     {
         mFetchedLeaderboardDay = CurrentDayIndex;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
+        // Load the other leaderboards as well, because the hall of fame is one of them and not one of the tournament's.
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
