@@ -39,12 +39,12 @@ public sealed partial class MatchBackend
         if (!data.ContainsKey(key)) return data;
         // The reports of the running servers don't contain the letters of
         // their room codes, so these are read from the storage below.
-        var open = FindAliveServers(session).Where(HasSameVersion).Select(matchServer => matchServer.Instance).ToHashSet();
+        var runningServerIds = FindAliveServers(session).Where(HasSameVersion).Select(matchServer => matchServer.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
             {
-                data = [.. ReadServers(session).Where(knownServer => open.Contains(knownServer.Server.Report.Instance)).Select(knownServer => new PWFCodeResolverDataEntry
+                data = [.. ReadServers(session).Where(knownServer => runningServerIds.Contains(knownServer.Server.Report.Instance)).Select(knownServer => new PWFCodeResolverDataEntry
                 {
                     code = knownServer.Server.Letters, ipv4Address = knownServer.Server.Report.Address, certificate = knownServer.Server.Report.Certificate,
                 })],

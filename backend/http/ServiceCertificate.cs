@@ -42,15 +42,15 @@ public sealed class ServiceCertificate
         if (isTrusted) return;
 
         if (!File.Exists(_pinnedCertificateFile)) OwnerOnlyFile.Write(_pinnedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate && Key(pinnedCertificate) != Key(_currentCertificate))
+        else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate && GetKeyFingerprint(pinnedCertificate) != GetKeyFingerprint(_currentCertificate))
         {
             _currentCertificate = pinnedCertificate;
             WarnAboutDifferentKey();
         }
-        KeyFingerprint = Key(_currentCertificate);
+        KeyFingerprint = GetKeyFingerprint(_currentCertificate);
     }
 
-    private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.GetFingerprint(certificate.TargetCertificate);
+    private static string GetKeyFingerprint(SslStreamCertificateContext certificate) => ServiceAddress.GetFingerprint(certificate.TargetCertificate);
 
     private void WarnAboutDifferentKey() =>
         _log($"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
@@ -85,7 +85,7 @@ public sealed class ServiceCertificate
             var renewedCertificate = bytes.AsSpan().SequenceEqual(_lastFileContent) ? null : Read(_latestCertificateFile, out isTrusted);
             (_lastFileContent, ReadError) = (bytes, null);
             if (renewedCertificate == null) return;
-            if (KeyFingerprint == null ? isTrusted : KeyFingerprint == Key(renewedCertificate))
+            if (KeyFingerprint == null ? isTrusted : KeyFingerprint == GetKeyFingerprint(renewedCertificate))
             {
                 _currentCertificate = renewedCertificate;
                 _log($"The server now uses the renewed certificate in {_latestCertificateFile}, valid until {renewedCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}.");
@@ -108,9 +108,9 @@ public sealed class ServiceCertificate
         X509Certificate2 own;
         if (file.EndsWith(".pem", StringComparison.OrdinalIgnoreCase))
         {
-            var key = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
+            var keyFile = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
             certificates.ImportFromPemFile(file);
-            using var pemCertificate = ReadPem(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? file : key);
+            using var pemCertificate = ReadPem(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(keyFile) ? file : keyFile);
             // Not every system can use a key that was read from a .pem file, so it is exported and imported again.
             own = X509CertificateLoader.LoadPkcs12(pemCertificate.Export(X509ContentType.Pfx), null, X509KeyStorageFlags.Exportable);
         }
@@ -123,15 +123,15 @@ public sealed class ServiceCertificate
         return SslStreamCertificateContext.Create(own, certificates, offline: true);
     }
 
-    private static X509Certificate2 ReadPem(string file, string key)
+    private static X509Certificate2 ReadPem(string file, string keyFile)
     {
         try
         {
-            return X509Certificate2.CreateFromPemFile(file, key);
+            return X509Certificate2.CreateFromPemFile(file, keyFile);
         }
         catch (ArgumentException)
         {
-            throw new CryptographicException($"The private key in {key} belongs to another certificate.");
+            throw new CryptographicException($"The private key in {keyFile} belongs to another certificate.");
         }
     }
 

@@ -91,7 +91,7 @@ public sealed class Payout
         // The first reward types are the currencies, in the order of CurrencyType.
         if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gainedCurrencies[(int)reward.rewardType] += reward.rewardValue;
         else if (UserData.TryAddRewardResult_DevCurrency(reward)) _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
-        else if ((UserData.TryAddRewardResult_Cosmetics(reward) || UserData.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(cosmetic!.Value);
+        else if ((UserData.TryAddRewardResult_Cosmetics(reward) || UserData.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) RecordNewCosmetic(cosmetic!.Value);
     }
 
     private static (CosmeticType Type, string Id)? GetCosmetic(GlobalPlayerResult reward) => reward.rewardType switch
@@ -121,10 +121,10 @@ public sealed class Payout
         if (id.Length == 0 || UserData.IsCosmeticOwned(type, id)) return;
         if (type == CosmeticType.livery) UserData.vehicleOwnership.liveries.Add(int.Parse(id));
         else UserData.LocalAddCosmeticOwned(type, id);
-        AddCosmetic((type, id));
+        RecordNewCosmetic((type, id));
     }
 
-    private void AddCosmetic((CosmeticType Type, string Id) cosmetic)
+    private void RecordNewCosmetic((CosmeticType Type, string Id) cosmetic)
     {
         Cosmetics.Add(cosmetic);
         Game.instance.player.cosmetics.QueueAddItem(cosmetic.Type, cosmetic.Id);

@@ -7,7 +7,7 @@ public sealed class PitAdvisor(IReadOnlyRace race)
     private const int AdviceUpdatesPerLap = 60;
 
     private readonly record struct CarSnapshot(ICarView Car, int DrivenDistanceBucket, Compound Tyres, DrivingStyle Style, RaceFlag Flag,
-        bool HasPassedPitEntry, bool IsBehindTeamMate);
+        bool HasPassedPitEntry, bool WouldWaitForCrew);
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
@@ -106,8 +106,8 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         // Demand a higher gain for two kinds of stops. Before the last lap: in test races, three in four such
         // stops with a small gain lost time and a place. And on tyres that are hardly older than a lap:
         // players wouldn't trust a team that calls a car back right after its stop.
-        var minSecondsGainedByStop = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.EarlyStopCostSeconds : 0;
-        var gainedSeconds = stayOutResult.Seconds - minSecondsGainedByStop - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
+        var extraSecondsToGain = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.EarlyStopCostSeconds : 0;
+        var gainedSeconds = stayOutResult.Seconds - extraSecondsToGain - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
             - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan,
             stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);

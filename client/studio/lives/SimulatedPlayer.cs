@@ -428,7 +428,7 @@ public sealed class SimulatedPlayer : IDisposable
         Click(control.Node);
     }
 
-    public void Repair()
+    public void RestoreConnections()
     {
         SetConnectionFault("good");
         _serverConnection.CareerServerConnection = ConnectionState.Good;

@@ -7,7 +7,7 @@ public sealed class TwoPlayerTestRun : IDisposable
 {
     private const string SecondPlayerStepPrefix = "2: ";
 
-    private readonly string _gameProfilesFolder;
+    private readonly string _careersFolder;
     private readonly int _seed;
     private readonly SimulatedServers _service;
     private readonly List<SimulatedPlayer> _players = [];
@@ -16,7 +16,7 @@ public sealed class TwoPlayerTestRun : IDisposable
     /// <param name="careersFolder">The folder that <see cref="Prepare"/> has filled, or a copy of it. The test run changes its files.</param>
     public TwoPlayerTestRun(string careersFolder, int seed, DateTimeOffset now)
     {
-        (_gameProfilesFolder, _seed) = (careersFolder, seed);
+        (_careersFolder, _seed) = (careersFolder, seed);
         _service = new(Path.Combine(careersFolder, "service"), seed, now);
         _activePlayer = Open();
         _service.SecondsPassed += RunOtherPlayersGames;
@@ -40,7 +40,7 @@ public sealed class TwoPlayerTestRun : IDisposable
 
     private SimulatedPlayer Open()
     {
-        var player = new SimulatedPlayer(_service, _gameProfilesFolder, _seed, _players.Count);
+        var player = new SimulatedPlayer(_service, _careersFolder, _seed, _players.Count);
         _players.Add(player);
         if (_players is [var first, var second]) (first.Friend, second.Friend) = (second, first);
         return player;
@@ -78,7 +78,7 @@ public sealed class TwoPlayerTestRun : IDisposable
 
     private string? End()
     {
-        foreach (var player in _players) player.Repair();
+        foreach (var player in _players) player.RestoreConnections();
         foreach (var player in _players)
         {
             SwitchToPlayer(player);

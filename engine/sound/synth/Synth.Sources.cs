@@ -13,7 +13,7 @@ internal sealed partial class Synth
     {
         if (layer.Source is "noise" or "pink" or "brown")
         {
-            Rush(layer, sound);
+            RenderNoise(layer, sound);
             return;
         }
         if (layer.Source == "vox")
@@ -22,13 +22,13 @@ internal sealed partial class Synth
             return;
         }
 
-        var own = layer.Has("f");
-        var pitch = own ? layer.GetCurveOverDuration("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
+        var hasOwnPitch = layer.Has("f");
+        var pitch = hasOwnPitch ? layer.GetCurveOverDuration("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
         var pitchRatio = layer.Number("x", 1) * playedNote.PitchRatio;
         var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
         var (vibratoRate, vibratoCents) = layer.Pair("vib");
-        float modulatorFrequencyRatio = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength), modulationDecaySeconds = layer.Number("id", 1);
+        float modulatorFrequencyRatio = layer.Number("fr", 1), modulationStrength = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength), modulationDecaySeconds = layer.Number("id", 1);
         var kind = layer.Source;
 
         Span<float> phases = stackalloc float[voiceCount], leftVolumes = stackalloc float[voiceCount], rightVolumes = stackalloc float[voiceCount];
@@ -45,7 +45,7 @@ internal sealed partial class Synth
         }
 
         var frameCount = sound.Length / 2;
-        var currentIndex = index;
+        var currentModulationStrength = modulationStrength;
         var modulatorPhase = 0f;
         var modulatorPhaseStep = 0f;
         for (var n = 0; n < frameCount; n++)
@@ -54,11 +54,11 @@ internal sealed partial class Synth
             {
                 var time = n / SampleRate;
                 var frequency = pitch.At(time) * pitchRatio;
-                if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !own)
+                if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !hasOwnPitch)
                     frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency, MathF.Exp(-time / glideSeconds));
                 if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
                 for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
-                currentIndex = index * MathF.Pow(10, -3 * time / modulationDecaySeconds);
+                currentModulationStrength = modulationStrength * MathF.Pow(10, -3 * time / modulationDecaySeconds);
                 modulatorPhaseStep = frequency * modulatorFrequencyRatio / SampleRate;
             }
             float left = 0, right = 0;
@@ -73,7 +73,7 @@ internal sealed partial class Synth
                     "tri" => 4 * Math.Abs(phase - .5f) - 1,
                     "saw" => 2 * phase - 1 - GetWaveformJumpCorrection(phase, step),
                     "sqr" => (phase < .5f ? 1 : -1) + GetWaveformJumpCorrection(phase, step) - GetWaveformJumpCorrection(phase < .5f ? phase + .5f : phase - .5f, step),
-                    "fm" => MathF.Sin(phase * MathF.Tau + currentIndex * MathF.Sin(modulatorPhase * MathF.Tau)),
+                    "fm" => MathF.Sin(phase * MathF.Tau + currentModulationStrength * MathF.Sin(modulatorPhase * MathF.Tau)),
                     _ => throw new InvalidDataException($"Unknown sound source \"{kind}\"."),
                 };
                 left += x * leftVolumes[v];
@@ -102,39 +102,39 @@ internal sealed partial class Synth
         return 0;
     }
 
-    private void Rush(SoundLayer layer, Span<float> sound)
+    private void RenderNoise(SoundLayer layer, Span<float> sound)
     {
         var width = layer.Number("w", 0);
         Span<float> state = stackalloc float[12];
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            var sharedNoise = Next(layer.Source, state[..4]);
+            var sharedNoise = GetNextNoiseSample(layer.Source, state[..4]);
             if (width == 0)
             {
                 sound[n * 2] = sound[n * 2 + 1] = sharedNoise;
                 continue;
             }
-            float left = Next(layer.Source, state[4..8]), right = Next(layer.Source, state[8..]);
+            float left = GetNextNoiseSample(layer.Source, state[4..8]), right = GetNextNoiseSample(layer.Source, state[8..]);
             float own = MathF.Sqrt(width), shared = MathF.Sqrt(1 - width);
             sound[n * 2] = sharedNoise * shared + left * own;
             sound[n * 2 + 1] = sharedNoise * shared + right * own;
         }
     }
 
-    private float Next(string kind, Span<float> b)
+    private float GetNextNoiseSample(string kind, Span<float> filterState)
     {
         var whiteNoise = GetNoise();
         switch (kind)
         {
             case "pink":
-                b[0] = .99765f * b[0] + .099f * whiteNoise;
-                b[1] = .963f * b[1] + .2965f * whiteNoise;
-                b[2] = .57f * b[2] + 1.0527f * whiteNoise;
-                return (b[0] + b[1] + b[2] + .185f * whiteNoise) * .33f;
+                filterState[0] = .99765f * filterState[0] + .099f * whiteNoise;
+                filterState[1] = .963f * filterState[1] + .2965f * whiteNoise;
+                filterState[2] = .57f * filterState[2] + 1.0527f * whiteNoise;
+                return (filterState[0] + filterState[1] + filterState[2] + .185f * whiteNoise) * .33f;
             case "brown":
-                b[0] += .06f * (whiteNoise - .02f * b[0]);
-                b[0] *= .998f;
-                return b[0] * 1.7f;
+                filterState[0] += .06f * (whiteNoise - .02f * filterState[0]);
+                filterState[0] *= .998f;
+                return filterState[0] * 1.7f;
             default: return whiteNoise;
         }
     }
@@ -222,7 +222,7 @@ internal sealed partial class Synth
         for (var i = 0; i < sound.Length && first + i < target.Length; i++) target[first + i] += sound[i] * gain;
     }
 
-    private void Engine(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
+    private void RenderEngine(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         Curve engineSpeed = layer.GetCurveOverDuration("rev", .7f, seconds), load = layer.GetCurveOverDuration("load", 1, seconds);
         var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed);
@@ -237,7 +237,7 @@ internal sealed partial class Synth
     /// Renders the sound of a car that drives past the listener. First, it renders the engine. Then it delays each moment of that
     /// sound by its way to the listener. The delay changes with the distance, which makes the pitch fall (Doppler effect).
     /// </summary>
-    private void Pass(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
+    private void RenderPassingCar(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
         // c is the speed of sound and v that of the car, both in m/s. m is
         // the smallest distance between car and listener, in metres.
@@ -248,9 +248,9 @@ internal sealed partial class Synth
         var frameCount = sound.Length / 2;
         var secondsUntilCarPasses = .45f * frameCount / SampleRate;
 
-        double Left(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
+        double GetTimeSoundLeftCar(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
 
-        double first = Left(-secondsUntilCarPasses), last = Left(frameCount / SampleRate - secondsUntilCarPasses);
+        double first = GetTimeSoundLeftCar(-secondsUntilCarPasses), last = GetTimeSoundLeftCar(frameCount / SampleRate - secondsUntilCarPasses);
         var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed) { EngineSpeedFraction = engineSpeed, Load = .92f };
         var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
@@ -261,7 +261,7 @@ internal sealed partial class Synth
         float left = 1, right = 1, volumeAtDistance = 1;
         for (var n = 0; n < frameCount; n++)
         {
-            var timeSoundLeftCar = Left(n / SampleRate - secondsUntilCarPasses);
+            var timeSoundLeftCar = GetTimeSoundLeftCar(n / SampleRate - secondsUntilCarPasses);
             if (n % SamplesPerUpdate == 0)
             {
                 var distance = MathF.Sqrt(m * m + (float)(v * v * timeSoundLeftCar * timeSoundLeftCar));

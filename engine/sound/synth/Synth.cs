@@ -177,8 +177,8 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         switch (kind)
         {
             case "hit": RenderStruckObject(layer, playedNote, sound); break;
-            case "pass": Pass(layer, playedNote, sound); break;
-            case "engine": Engine(layer, playedNote, sound, seconds); break;
+            case "pass": RenderPassingCar(layer, playedNote, sound); break;
+            case "engine": RenderEngine(layer, playedNote, sound, seconds); break;
             default: RenderOscillator(layer, playedNote, sound, seconds); break;
         }
         ApplyFilters(layer, playedNote, sound, seconds);

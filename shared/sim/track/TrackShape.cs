@@ -18,7 +18,7 @@ public sealed class TrackShape
     /// How strongly the centre line is smoothed: the standard deviation in metres.
     /// A straight changes into a bend over about 2.5 times this length.
     /// </summary>
-    private const float Easing = 9;
+    private const float SmoothingDeviation = 9;
 
     /// <summary>The shortest length of a bend in metres. A shorter one would look like a kink in the road.</summary>
     private const float MinBendLength = 45;
@@ -41,7 +41,7 @@ public sealed class TrackShape
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
         var centerLine = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
         // Each pass adds half the squared distance between two points to the variance, so this many passes are needed.
-        SmoothLine(centerLine, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
+        SmoothLine(centerLine, (int)(2 * SmoothingDeviation * SmoothingDeviation / (CenterLineSpacing * CenterLineSpacing)));
         centerLine = ReorderToBeginAtOrigin(centerLine);
 
         // In the venue's file, the start line is at (0, 0) and the main straight runs along +x. Turn
@@ -160,13 +160,13 @@ public sealed class TrackShape
             }
 
             var radius = tangentLengths[i] / MathF.Tan(MathF.Abs(halfAngles[i]));
-            var left = new Vector2(-entryDirection.Y, entryDirection.X) * MathF.Sign(halfAngles[i]);
-            var arcCenter = from + left * radius;
+            var towardsArcCenter = new Vector2(-entryDirection.Y, entryDirection.X) * MathF.Sign(halfAngles[i]);
+            var arcCenter = from + towardsArcCenter * radius;
             var steps = Math.Max((int)(2 * MathF.Abs(halfAngles[i]) * radius), 2);
             for (var k = 0; k <= steps; k++)
             {
                 var (sin, cos) = MathF.SinCos(2 * MathF.Abs(halfAngles[i]) * k / steps);
-                centerLine.Add(arcCenter - left * radius * cos + entryDirection * radius * sin);
+                centerLine.Add(arcCenter - towardsArcCenter * radius * cos + entryDirection * radius * sin);
             }
         }
         return centerLine;

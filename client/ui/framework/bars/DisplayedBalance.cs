@@ -10,8 +10,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     private readonly List<WalletAmountAnimation> mAnimations = [];
     private int mFinalAmount;
 
-    public int ShownAmount => mFinalAmount - mAnimations.Sum(static count => count.AmountLeftToCount);
-    public bool IsAnimating => mAnimations.Exists(static count => !count.IsWaitingForFlyingIcon);
+    public int ShownAmount => mFinalAmount - mAnimations.Sum(static animation => animation.AmountLeftToCount);
+    public bool IsAnimating => mAnimations.Exists(static animation => !animation.IsWaitingForFlyingIcon);
 
     public static DisplayedBalance OfCurrency(CurrencyType currency) => Services.Current.DisplayedBalances[(int)currency];
 
@@ -26,7 +26,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public WalletAmountAnimation Pay(int price)
     {
         mFinalAmount = getBalance() - price;
-        return Count(-price, Particle.Count);
+        return StartCounting(-price, Particle.Count);
     }
 
     /// <summary>Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.</summary>
@@ -38,20 +38,20 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         // The balance may include more gains, which are counted up later, so
         // add only this one. If the wallet already shows this gain, add nothing.
         mFinalAmount = Math.Min(mFinalAmount + amount, getBalance());
-        return Count(amount, icon);
+        return StartCounting(amount, icon);
     }
 
-    private WalletAmountAnimation Count(int amount, Particle flyingIconType)
+    private WalletAmountAnimation StartCounting(int amount, Particle flyingIconType)
     {
-        var count = new WalletAmountAnimation(amount, flyingIconType);
-        if (amount != 0) mAnimations.Add(count);
-        return count;
+        var animation = new WalletAmountAnimation(amount, flyingIconType);
+        if (amount != 0) mAnimations.Add(animation);
+        return animation;
     }
 
     public static void OnFirstParticleDeath(int tag)
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-            foreach (var count in animatedBalance.mAnimations) count.OnIconArrived(tag);
+            foreach (var animation in animatedBalance.mAnimations) animation.OnIconArrived(tag);
     }
 
     /// <param name="shouldSyncWithPlayerBalances">
@@ -71,8 +71,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
 
     private void Update(bool shouldSyncWithPlayerBalance)
     {
-        foreach (var count in mAnimations) count.Update();
-        mAnimations.RemoveAll(static count => count.IsFinished);
+        foreach (var animation in mAnimations) animation.Update();
+        mAnimations.RemoveAll(static animation => animation.IsFinished);
         if (shouldSyncWithPlayerBalance) UpdateToBalance();
     }
 
@@ -85,7 +85,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public static void FinishAllAmountAnimations()
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-            foreach (var count in animatedBalance.mAnimations) count.End();
+            foreach (var animation in animatedBalance.mAnimations) animation.End();
         UpdateAll(shouldSyncWithPlayerBalances: true);
     }
 }
@@ -101,7 +101,7 @@ public sealed class WalletAmountAnimation
     private readonly AnimatedFloat mAmountLeftToCount = new();
     private readonly Particle mFlyingIconType;
 
-    /// <param name="flyingIconType">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
+    /// <param name="flyingIconType">The icon that has to arrive before the counting starts; <c>StartCounting</c> for none.</param>
     public WalletAmountAnimation(int amount, Particle flyingIconType)
     {
         (mFlyingIconType, IsWaitingForFlyingIcon) = (flyingIconType, flyingIconType != Particle.Count);

@@ -96,14 +96,14 @@ public sealed class CarPartView : UIElement
         Show(part, UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
     /// <param name="variant">Which shape to show, for engines and parts that have several; 0 is the first.</param>
-    public void Show(PartOrTrophy kind, SKColor first, SKColor second, int variant = 0)
+    public void Show(PartOrTrophy kind, SKColor mainColour, SKColor detailColour, int variant = 0)
     {
-        if (_shownPart == (kind, first, second, variant)) return;
-        _shownPart = (kind, first, second, variant);
-        (_drawing.Kind, _drawing.MainColour) = (kind, first);
+        if (_shownPart == (kind, mainColour, detailColour, variant)) return;
+        _shownPart = (kind, mainColour, detailColour, variant);
+        (_drawing.Kind, _drawing.MainColour) = (kind, mainColour);
         SetMesh(null);
         // Create the large model of a page before the small ones on its tiles, because the player looks at the large one first.
-        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => EngineAndPartMeshes.CreateMesh(kind, first, second, variant), first: !ShouldDrawOnlyOnce) : null;
+        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => EngineAndPartMeshes.CreateMesh(kind, mainColour, detailColour, variant), first: !ShouldDrawOnlyOnce) : null;
     }
 
     /// <summary>Shows the 3D model; null while it is still being made.</summary>

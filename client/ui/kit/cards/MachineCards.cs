@@ -11,7 +11,7 @@ public abstract class PictureCard : UIElement
     public Icon[] statIcons;
     protected Node[] StatRows = [];
 
-    protected void LayoutPictureAndTitle(UIBuilder ui, float width)
+    protected void SetSizeAndBackground(UIBuilder ui, float width)
     {
         ui.Node.Rect.Size = new(width, 324);
         ui.Node.Add<UIElementBackground>();
@@ -65,7 +65,7 @@ public sealed class UIEngineInfoWidget : PictureCard
 
     protected override void Layout(UIBuilder ui)
     {
-        LayoutPictureAndTitle(ui, 320);
+        SetSizeAndBackground(ui, 320);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 206);
         picture.At = .66f;
         picture.Kind = PartOrTrophy.None;
@@ -102,7 +102,7 @@ public sealed class UIEngineInfoWidget : PictureCard
     }
 
     /// <param name="makerText">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
-    public void Setup(string name, string country, int now, int maxValue, EngineLook look,
+    public void Setup(string name, string country, int performance, int maxPerformance, EngineLook look,
         IReadOnlyList<CardStatLine> stats, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
         IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isAtMaxLevel = false, LogoLook logo = default, string makerText = "")
     {
@@ -115,8 +115,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         var backgroundGradient = new UIEngineColours(look.First, look.Second).gradient;
         (picture.Top, picture.BackgroundBottomColour, picture.Glow) = (backgroundGradient.From, backgroundGradient.To, look.First.Alpha(.5f));
         stage.Show(PartOrTrophy.Engine, look.First, look.Second, look.ShapeNumber);
-        value.Text = $"{now}";
-        maximum.SetLocalisedText(Texts.OfMaximum, maxValue);
+        value.Text = $"{performance}";
+        maximum.SetLocalisedText(Texts.OfMaximum, maxPerformance);
         maxLevelObject.SetActive(isAtMaxLevel);
         Fill([.. stats, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
         UIBuilder.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
@@ -171,7 +171,7 @@ public sealed class UIPart : PictureCard
 
     protected override void Layout(UIBuilder ui)
     {
-        LayoutPictureAndTitle(ui, 200);
+        SetSizeAndBackground(ui, 200);
         ui.Put("Picture", out picture).AlongTop(150);
         picture.Kind = PartOrTrophy.None;
         ui.Add(out stage).AlongTop(146, 2, 0, 0);

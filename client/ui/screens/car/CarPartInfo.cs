@@ -31,10 +31,10 @@ public static class CarPartInfo
     }
 
     /// <summary>Whether a finished part can be fitted, or a department levelled up.</summary>
-    public static bool CanImproveParts() => Finished != PartType.Count || Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
+    public static bool CanImproveParts() => FirstFinishedPart != PartType.Count || Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
 
     /// <summary>The first part that is finished but not fitted yet; <c>Count</c> if there is none.</summary>
-    public static PartType Finished => IsFinished(PartType.Brakes) ? PartType.Brakes : IsFinished(PartType.Gearbox) ? PartType.Gearbox
+    public static PartType FirstFinishedPart => IsFinished(PartType.Brakes) ? PartType.Brakes : IsFinished(PartType.Gearbox) ? PartType.Gearbox
         : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     /// <summary>Whether a part is finished but not fitted yet.</summary>

@@ -37,7 +37,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         compareButton.Clicked.AddPermanent(() => ComparisonScreen.Open());
         partsButton.Clicked.AddPermanent(() =>
         {
-            PartDesignSelectionScreen.PartToOpenOn = CarPartInfo.Finished;
+            PartDesignSelectionScreen.PartToOpenOn = CarPartInfo.FirstFinishedPart;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
         });
     }
@@ -47,13 +47,13 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < carOverviews.Length; car++) carOverviews[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.CanRepairAnyPart);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
-        partsButton.Label.SetLocalisedText(CarPartInfo.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Label.SetLocalisedText(CarPartInfo.FirstFinishedPart == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
         engineButton.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
         engineDevLocked.SetActive(!engineButton.Interactable);
         if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
-        var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
-        carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
+        var shownVehicles = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
+        carsUnlocked.SetLocalisedText(Texts.CarsOwned, shownVehicles.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), shownVehicles.Count);
     }
 }
 

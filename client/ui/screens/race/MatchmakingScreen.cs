@@ -48,7 +48,7 @@ public class MatchmakingScreen : UIScreen
         carRenderManager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
         carRenderManager.carDisplay?.SetWeather(0);
         carRenderManager.carDisplay?.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID));
-        carRenderManager.carDisplay?.ApplySignUITextures(Sign());
+        carRenderManager.carDisplay?.ApplySignUITextures(GetGarageLogo());
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
     }
 
@@ -56,7 +56,7 @@ public class MatchmakingScreen : UIScreen
     /// The logo for the walls of the player's garage: that of the event, the
     /// tournament or the race with friends, otherwise that of the championship.
     /// </summary>
-    private static Sprite? Sign()
+    private static Sprite? GetGarageLogo()
     {
         var name = MultiplayerClient.instance.data.mGameMode switch
         {
