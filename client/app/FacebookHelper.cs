@@ -13,7 +13,7 @@ public sealed class FacebookHelper
 
     private sealed class ProfileCache
     {
-        /// <summary>Null if the player has no picture. That is cached, too, so that it isn't requested again and again.</summary>
+        /// <summary>Null if the player has no picture, or if it couldn't be loaded. That is cached, too, so that it isn't requested again and again.</summary>
         public Sprite? sprite;
         public Priority priorityLvl;
     }
