@@ -29,8 +29,13 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         // after he has submitted his team, but after a restart of the game he doesn't submit it again.
         if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
         if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
-        else Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
-            () => EnterStatus(MatchmakingStatus.ResolveServer));
+        else
+        {
+            // An earlier submission may still be running, for a lobby that the player couldn't reach. It would make Run do nothing.
+            Client.submission.Stop();
+            Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
+                () => EnterStatus(MatchmakingStatus.ResolveServer));
+        }
     }
 
     public override void OnExit(GameState inNextState)
