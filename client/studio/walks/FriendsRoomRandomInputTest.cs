@@ -1,5 +1,5 @@
 /// <summary>
-/// A random walk with two or three games, whose players meet in a friends' room and race against each other.
+/// Presses random controls in two or three games, whose players meet in a friends' room and race against each other.
 /// They press in turn, sometimes before a game has heard what another player has just done.
 /// </summary>
 public sealed class FriendsRoomRandomInputTest : RandomInputTest

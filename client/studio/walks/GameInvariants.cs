@@ -7,7 +7,7 @@ using Career;
 /// <param name="AppliesOnBadConnection">Whether the rule also has to hold on a bad connection.</param>
 public sealed record Invariant(string Description, Func<InvariantChecker, string?> FindViolation, bool AppliesOnBadConnection = false);
 
-/// <summary>All rules that are checked after each step of a random walk through the game.</summary>
+/// <summary>All rules that are checked after each step of a test that presses random controls.</summary>
 public static partial class GameInvariants
 {
     public static readonly Invariant[] All =

@@ -1,5 +1,5 @@
 /// <summary>
-/// A random walk through all pages between races. The career is in a random
+/// Presses random controls on all pages between races. The career is in a random
 /// tier and has problems, such as expired contracts.
 /// </summary>
 public sealed class GamePageRandomInputTest : RandomInputTest

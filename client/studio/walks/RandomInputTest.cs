@@ -1,29 +1,29 @@
 using System.Globalization;
 
-/// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
+/// <summary>A test that presses random controls. Defines where the test begins, and which steps it takes besides pressing controls.</summary>
 public abstract class RandomInputTest
 {
-    /// <summary>The steps that lead to the page where the walk begins, as text that a <see cref="ClickScriptRunner"/> can run.</summary>
+    /// <summary>The steps that lead to the page where the test begins, as text that a <see cref="ClickScriptRunner"/> can run.</summary>
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
-    /// <returns>The next step; null if the walk ends here.</returns>
+    /// <returns>The next step; null if the test ends here.</returns>
     public abstract string? Next(World world, RandomPresser randomControlChooser);
 }
 
 /// <summary>
-/// Runs random walks through the game, each in a new career, until enough controls have been
+/// Runs tests that press random controls, each in a new career, until enough controls have been
 /// pressed. For each fault, saves the steps that lead to it as a script, which can be played again.
 /// </summary>
 public sealed class RandomInputTestRunner(int seed, string outputFolder)
 {
-    /// <summary>The number of steps after which a walk is ended.</summary>
+    /// <summary>The number of steps after which a test is ended.</summary>
     private const int MaxSteps = 500;
 
     private const int MaxTriesToShortenTest = 40;
 
     /// <summary>
     /// In the text of a fault, stands between the kind of fault and an example
-    /// of it. The example may differ from walk to walk.
+    /// of it. The example may differ from test to test.
     /// </summary>
     public const string ExampleSeparator = ", e.g. ";
 
@@ -40,7 +40,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
     /// <summary>
-    /// The language of a walk, which depends on the minute at which it begins. If it
+    /// The language of a test, which depends on the minute at which it begins. If it
     /// depended on the day, each weekday would always have the same one of the seven languages.
     /// </summary>
     private static DeviceLanguage ChooseTestLanguage(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
@@ -85,7 +85,7 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         return $"size {width} {height}";
     }
 
-    /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
+    /// <summary>The next step, in a game chosen at random; null if the test ends.</summary>
     private string? Next(RandomInputTest test, GameInstanceGroup games)
     {
         var game = _randomPresser.RandomNumbers.Next(games.Count) + 1;
