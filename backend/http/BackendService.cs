@@ -169,7 +169,11 @@ public sealed class BackendService : IDisposable
                 await Show(context, from);
                 return;
             }
-            var (status, text, ticket) = await HandleRequest(context.Request, from, context.RequestAborted);
+            // When a game closes, it leaves before the replies to the player's last changes arrive. So carry out
+            // the calls of a caller who has left, too, but only for a while, to keep abandoned calls from piling up.
+            using var abandonment = new CancellationTokenSource();
+            using var departure = context.RequestAborted.Register(() => abandonment.CancelAfter(Timeout));
+            var (status, text, ticket) = await HandleRequest(context.Request, from, abandonment.Token);
             context.Response.StatusCode = status;
             context.Response.ContentType = "application/json";
             if (ticket != null) context.Response.Headers["Session"] = ticket;

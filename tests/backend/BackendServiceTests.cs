@@ -244,6 +244,33 @@ public class BackendServiceTests
         else Assert.InRange(receivedByteCount, 1, 29_999);
     }
 
+    /// <summary>
+    /// A game that closes waits only two seconds for replies. If the service
+    /// is busy for longer, it must still carry out the player's last changes.
+    /// </summary>
+    [Fact]
+    public async Task The_service_carries_out_a_waiting_call_even_if_the_game_has_closed()
+    {
+        using var career = new TestCareer();
+        using var service = new BackendService(career.Server, 0);
+        using var game = new BackendServiceClient(service.Address);
+        var login = await game.Send(new LoginRequest("another-device"), null);
+        using var endTransactionSignal = new ManualResetEventSlim();
+        var longTransaction = Task.Run(() => career.Server.RunAs(login.Reply!.PlayerId,
+            _ => endTransactionSignal.Wait(TimeSpan.FromSeconds(20))), TestContext.Current.CancellationToken);
+        foreach (var name in (string[])["Night Shift", "Early Birds"])
+        {
+            _ = game.Send(new UpdateDisplayNameRequest(name), login.LoginTicket);
+            await Task.Delay(300, TestContext.Current.CancellationToken);
+        }
+        game.Dispose();
+        await Task.Delay(300, TestContext.Current.CancellationToken);
+        endTransactionSignal.Set();
+        await longTransaction;
+        for (var i = 0; i < 100 && service.AnsweredCallCount < 3; i++) await Task.Delay(100, TestContext.Current.CancellationToken);
+        Assert.Equal("Early Birds", career.SendRequest(new GetPlayerProfileRequest(login.Reply!.PlayerId)).DisplayName);
+    }
+
     private sealed class ManualTimeProvider : TimeProvider
     {
         public long Second;
