@@ -14,6 +14,9 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
     private long _lastConnectionCheckTime;
     private int _pendingCallCount;
     private string? _sessionTicket;
+
+    /// <summary>The login that was sent last. Only its reply opens a session, because an earlier login may be answered after it.</summary>
+    private object? _lastLoginRequest;
     private int _endedLoginSessionCount;
 
     public bool IsReachable => _isReachable;
@@ -30,6 +33,7 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class
     {
+        if (request is LoginRequest) _lastLoginRequest = request;
         _ = Post(request, request is LoginRequest ? null : _sessionTicket, _endedLoginSessionCount, onReply, onError);
         if (shouldWaitForReplies) SpinWait.SpinUntil(() => Volatile.Read(ref _pendingCallCount) == 0);
     }
@@ -50,7 +54,7 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
                 onError(result.Error!);
                 return;
             }
-            if (request is LoginRequest) _sessionTicket = result.LoginTicket;
+            if (ReferenceEquals(request, _lastLoginRequest)) _sessionTicket = result.LoginTicket;
             onReply(reply);
         });
         Interlocked.Decrement(ref _pendingCallCount);

@@ -3,6 +3,7 @@ using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using System.Text;
 using Backend;
 using Career;
 using ServiceTool;
@@ -269,6 +270,39 @@ public class BackendServiceTests
         await longTransaction;
         for (var i = 0; i < 100 && service.AnsweredCallCount < 3; i++) await Task.Delay(100, TestContext.Current.CancellationToken);
         Assert.Equal("Early Birds", career.SendRequest(new GetPlayerProfileRequest(login.Reply!.PlayerId)).DisplayName);
+    }
+
+    /// <summary>
+    /// A restarted game logs in again. If an earlier login, which may have been for another career, is
+    /// answered after that, the game must not go on with its session, and so change the other career.
+    /// </summary>
+    [Fact]
+    public async Task Only_the_last_login_counts_even_if_an_earlier_one_is_answered_later()
+    {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        using var game = new RemoteBackend($"http://{listener.LocalEndpoint}/");
+        var (connections, replyCount) = (new List<TcpClient>(), 0);
+        for (var login = 0; login < 2; login++)
+        {
+            game.Send(new LoginRequest($"device-{login}"), _ => replyCount++, error => Assert.Fail(error.Message));
+            connections.Add(await listener.AcceptTcpClientAsync(TestContext.Current.CancellationToken));
+        }
+        foreach (var login in (int[])[1, 0])
+        {
+            var (stream, previousReplyCount) = (connections[login].GetStream(), replyCount);
+            await stream.ReadExactlyAsync(new byte[100], TestContext.Current.CancellationToken);
+            var reply = $"HTTP/1.1 200 OK\r\nSession: ticket-{login}\r\nConnection: close\r\nContent-Length: 2\r\n\r\n{{}}";
+            await stream.WriteAsync(Encoding.ASCII.GetBytes(reply), TestContext.Current.CancellationToken);
+            for (; replyCount == previousReplyCount; game.Update()) await Task.Delay(10, TestContext.Current.CancellationToken);
+        }
+        game.Send(new GetServerTimeRequest(), _ => { }, _ => { });
+        connections.Add(await listener.AcceptTcpClientAsync(TestContext.Current.CancellationToken));
+        using var request = new StreamReader(connections[2].GetStream());
+        string? line;
+        while ((line = await request.ReadLineAsync(TestContext.Current.CancellationToken))?.StartsWith("Session:") == false) { }
+        Assert.Equal("Session: ticket-1", line);
+        connections.ForEach(connection => connection.Dispose());
     }
 
     private sealed class ManualTimeProvider : TimeProvider
