@@ -31,7 +31,7 @@ public static class PlayFabUtils
         /// previous one has been answered: on a bad connection, a later one could otherwise arrive first. Logins wait here
         /// as well. Otherwise the changes before a login would be made to the career that the login opens.
         /// </summary>
-        public readonly Queue<Action> SequentialRequests = [];
+        public readonly Queue<(object Request, Action Send)> SequentialRequests = [];
 
         /// <summary>How many requests from <see cref="SequentialRequests"/> have been sent and not answered yet.</summary>
         public int Underway;
@@ -125,7 +125,7 @@ public static class PlayFabUtils
         var game = State.Game;
         if (mustKeepOrder)
         {
-            State.SequentialRequests.Enqueue(Start);
+            State.SequentialRequests.Enqueue((request, Start));
             SendDueSequentialRequests();
         }
         else Start();
@@ -188,8 +188,11 @@ public static class PlayFabUtils
         var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1;
         while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
         {
+            // A restarting game logs in again. Drop a login or sign-out that was still waiting: the backend could carry
+            // it out after the new login, and this machine would no longer belong to the career that the game shows.
+            if ((shouldSendAll || App.IsUnloadingGameBeforeLogin) && next.Request is LoginRequest or UnlinkIdentityRequest) continue;
             State.Underway++;
-            next();
+            next.Send();
         }
     }
 

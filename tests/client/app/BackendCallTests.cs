@@ -69,6 +69,17 @@ public sealed class BackendCallTests : IDisposable
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
     }
 
+    /// <summary>After a restart the game logs in again. If it also sent the sign-out, the backend could carry it out after the login.</summary>
+    [Fact]
+    public void A_restart_sends_waiting_changes_but_no_waiting_sign_out()
+    {
+        CallFunction("first");
+        CallFunction("last");
+        PlayFabUtils.SendRequest(new UnlinkIdentityRequest("this-machine"), _ => { });
+        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: false);
+        Assert.Equal(["first", "last"], _backend.ReceivedCalls);
+    }
+
     [Fact]
     public void Replies_to_calls_from_before_a_restart_are_ignored()
     {
