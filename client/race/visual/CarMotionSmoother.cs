@@ -132,9 +132,13 @@ public sealed class CarMotionSmoother
         for (var iteration = 0; iteration < iterationCount; iteration++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i].motionSmoother, cars[k].motionSmoother, lap);
-        for (var iteration = 0; iteration < iterationCount; iteration++)
+        // Most of the time, no car has to fall back, and the first iteration is the last one.
+        for (var (iteration, hasChanged) = (0, true); iteration < iterationCount && hasChanged; iteration++)
+        {
+            hasChanged = false;
             foreach (var one in cars)
-                foreach (var other in cars) KeepOtherCarBehind(one.motionSmoother, other.motionSmoother, lap);
+                foreach (var other in cars) hasChanged |= KeepOtherCarBehind(one.motionSmoother, other.motionSmoother, lap);
+        }
     }
 
     /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
@@ -161,14 +165,17 @@ public sealed class CarMotionSmoother
     /// <summary>
     /// Only two cars fit side by side in the pit lane, and four on the track. A car that has no room beside the one ahead falls back behind it.
     /// </summary>
-    private static void KeepOtherCarBehind(CarMotionSmoother one, CarMotionSmoother other, float lap)
+    /// <returns>Whether the other car has to fall back further than before this call.</returns>
+    private static bool KeepOtherCarBehind(CarMotionSmoother one, CarMotionSmoother other, float lap)
     {
         const float widthInPits = 2, widthOnTrack = 3;
         if (!one.CanBeDrawnFurtherBack || !other.CanBeDrawnFurtherBack || IsPitLane(one.mPath) != IsPitLane(other.mPath)
-            || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return;
+            || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return false;
         var ahead = Ahead(one, other, lap);
-        if (ahead < 0) other.mTargetMetresBehindSimulation = Math.Max(other.mTargetMetresBehindSimulation,
-            one.mTargetMetresBehindSimulation + minFollowingDistance + ahead - one.mMetresBehindSimulation + other.mMetresBehindSimulation);
+        var metresBehindSimulation = one.mTargetMetresBehindSimulation + minFollowingDistance + ahead - one.mMetresBehindSimulation + other.mMetresBehindSimulation;
+        if (ahead >= 0 || metresBehindSimulation <= other.mTargetMetresBehindSimulation) return false;
+        other.mTargetMetresBehindSimulation = metresBehindSimulation;
+        return true;
     }
 
     private void UpdateDrawnPosition(Transform carTransform)
