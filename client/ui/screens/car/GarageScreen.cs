@@ -71,7 +71,8 @@ public class GarageScreen : UIScreen
                 row.Icon("battery", 16, TextColour.Soft);
                 row.Small(Texts.ElectricCarInfo).Grow();
             }).Hidden().GetNode(out formulaEActive);
-            factsPanel.Body(out priceInfo).Hidden();
+            factsPanel.Small(out priceInfo).Height(2 * TextStyles.Small.Step).Hidden();
+            priceInfo.Wrap = true;
         }).GetNode(out panel);
         page.LayoutCardRow(out vehicleRect, _ => { }).GetNode(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
