@@ -239,9 +239,14 @@ public sealed class PopupNotificationQueue
         // Show the result in this dialog if the rewards page would be empty: after a race with friends, or if the rewards were already
         // paid out before the game was started. A player in a room also gets this dialog, because the rewards page leads out of the room.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
-            Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
-                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
-                Texts.RaceResultsTitle));
+            Show<GenericConfirmationDialogBox>(dialog =>
+            {
+                dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
+                    $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
+                    Texts.RaceResultsTitle);
+                // Show the result again later if another message replaces it, for example because the room is closed.
+                dialog.OnDismissed = () => Game.instance.popupNotificationQueue.AddNotificationToQueue(NotificationType.RaceResults);
+            });
 
         static string FormatDriverResult(RewardsResult race, int car, int place)
         {

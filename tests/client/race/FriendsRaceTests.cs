@@ -197,6 +197,21 @@ public class FriendsRaceTests
     }
 
     [Fact]
+    public void A_result_that_is_covered_by_the_message_that_the_lobby_is_closed_is_shown_on_the_home_screen()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        OpenLobby(run);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Exhibition, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);
+        Assert.Contains("12th", run.WaitForMessage().text.Text);
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
+        run.WaitForMessage().OnContinueButton();
+        run.CurrentScreen<HomeScreen>();
+        Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.WaitForMessage().text.Text);
+    }
+
+    [Fact]
     public void A_team_that_loads_slowly_does_not_cover_the_message_that_the_player_was_removed_from_the_lobby()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
