@@ -350,6 +350,7 @@ public class GarageVehicleWidget : UIElement
         ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(6, 8, 6, 36);
+            card.Put("Greyscale", out mGreyscale).Fill().Clipped(Theme.PanelCornerRadius);
             card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);
             card.Row(row =>
             {
@@ -386,6 +387,7 @@ public class GarageVehicleWidget : UIElement
     }
 
     private Icon mLockOrGiftIcon = null!;
+    private GreyscaleElement mGreyscale = null!;
 
     /// <summary>Shows on the card whether the player can use the car. A car that he can collect for free doesn't look locked.</summary>
     public void SetState(States inState)
@@ -405,7 +407,7 @@ public class GarageVehicleWidget : UIElement
         liveryCountRow.SetActive(inState is States.Open or States.LockedByChampionship);
         liveryCountLbl.Text = $"{owned}/{total}";
         carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .6f);
-        carRender.Node.GetOrAdd<GreyscaleElement>().value = open ? 0 : .9f;
+        mGreyscale.value = open ? 0 : .9f;
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.SoftTextColour;
     }
 
