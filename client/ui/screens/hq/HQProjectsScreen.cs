@@ -193,7 +193,10 @@ public class UIProject : UIElement
         lockedObject.SetActive(locked);
         buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
         var staff = PlayersHeadquarters.bonuses.GetProjectStaffCost(inProject.staff);
-        costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()));
+        var freeStaff = PlayersHeadquarters.GetAvalibleStaff();
+        // If too few people are free, show only how many are needed, because "8 of 2 free" would make no sense.
+        if (staff <= freeStaff) costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, freeStaff);
+        else GameUtility.SetOptionalTextIntValue(costStaffText, staff);
         costMoneyText.Text = GameUtility.Money(inProject.cost);
         if (inState == Project.State.LockedHQ) lockedLevelRequired.SetLocalisedText(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.SetLocalisedText(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
