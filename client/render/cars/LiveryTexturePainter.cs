@@ -83,7 +83,7 @@ public static class LiveryTexturePainter
             canvas.Save();
             // Draw in metres: x runs along the car, y up its side and over
             // the top. The right side is a mirror image of the left one.
-            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * CarSideTextureShare * size);
+            canvas.Translate(size / 2f, (side + 1) * CarSideTextureShare * size);
             canvas.Scale((side == 0 ? 1 : -1) * size / Length, -CarSideTextureShare * size / UnwrappedCarSideHeight);
             DrawDesign(canvas, carPaint);
             canvas.Restore();

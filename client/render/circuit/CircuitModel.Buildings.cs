@@ -8,7 +8,6 @@ public sealed partial class CircuitModel
     private void BuildGrandstands()
     {
         var grandstands = new List<Instance>();
-        var straight = new List<int>();
         for (var side = 0; side < 2; side++)
         {
             var sideSign = side == 0 ? -1 : 1;
