@@ -99,7 +99,7 @@ public sealed class CommandLineOptions
             case "--founded": _shouldPlayIntroduction = false; break;
             case "--newcomer": _shouldPlayIntroduction = true; break;
             case "--race": _raceCircuit = Next(); break;
-            case "--laps": _lapCount = Math.Clamp(int.Parse(Next()), 1, QuickRace.MaxLaps); break;
+            case "--laps": _lapCount = ReadLapCount(Next()); break;
             case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
             case "--live": IsLive = true; break;
             case "--listen": SoundOutputFile = Path.GetFullPath(Next()); break;
@@ -128,6 +128,9 @@ public sealed class CommandLineOptions
 
     /// <summary>Reads a width or height in pixels, up to 16,384: larger pictures can't be saved.</summary>
     private static int ReadPixelLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
+
+    private static int ReadLapCount(string text) => int.Parse(text) is > 0 and <= QuickRace.MaxLaps and var laps ? laps
+        : throw new InvalidDataException($"{text} isn't valid for --laps: a race has 1 to {QuickRace.MaxLaps} laps.");
 
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
         : throw new InvalidDataException($"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");

@@ -25,6 +25,7 @@ public class UtilityTests : GameTestContext
     [InlineData("--clock", "+1q", false)]
     [InlineData("--clock", "+9999999d", false)]
     [InlineData("--size", "0x0", false)]
+    [InlineData("--laps", "75", false)]
     [InlineData("--public", "192.168.1.7", true)]
     [InlineData("--public", "https://his.machine.example", false)]
     [InlineData("--public", "his.machine.example:7300", false)]
