@@ -8,7 +8,7 @@ public static class PostRaceRewards
 {
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
-    private const int MaxResultRequests = 30, ChampionshipMode = 1, RaceWithFriendsMode = 3, EventMode = 4, TournamentMode = 6;
+    private const int MaxResultRequests = 30;
 
     /// <summary>How many seconds to wait for a reply before giving up.</summary>
     private const float Timeout = 60;
@@ -216,7 +216,7 @@ public static class PostRaceRewards
         requestState.Game.playerRank.hasFinishedRace = true;
         // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
         requestState.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward,
-            requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
+            requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == (int)GameModes.Championship));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         requestState.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) requestState.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
@@ -324,7 +324,7 @@ public static class PostRaceRewards
 
     private static void CreditReward(Game game, RewardsResult reward)
     {
-        if (reward.GM != RaceWithFriendsMode) Notify(PopupNotificationQueue.NotificationType.WornParts);
+        if (reward.GM != (int)GameModes.PlayWithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
         if (reward.Rewards is { } wonRewards)
         {
@@ -334,13 +334,13 @@ public static class PostRaceRewards
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
 
-        if (reward.GM == ChampionshipMode)
+        if (reward.GM == (int)GameModes.Championship)
         {
             game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
             game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
         }
-        else if (reward.GM == EventMode) game.eventManager.MarkEventAsPlayed(reward.EventID, reward.EventNumber, reward.EventDay);
-        else if (reward.GM == TournamentMode)
+        else if (reward.GM == (int)GameModes.Event) game.eventManager.MarkEventAsPlayed(reward.EventID, reward.EventNumber, reward.EventDay);
+        else if (reward.GM == (int)GameModes.Tournament)
             game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
 
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);

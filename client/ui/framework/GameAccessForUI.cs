@@ -24,9 +24,9 @@ public class GameAccessForUI
     public virtual int StaffUnlockTier { get; set; } = 2;
     public virtual int PlayerCarModelId { get; set; }
 
-    /// <summary>The number of the current match's mode, such as 1 for championship races and 4 for events; 0 if there is no match.</summary>
+    /// <summary>The current match's mode, as the number of a <see cref="GameModes"/>; 0 if there is no match.</summary>
     public virtual int GameMode { get; set; }
-    public const int EventGameMode = 4;
+    public const int EventGameMode = (int)GameModes.Event;
 
     /// <summary>Whether the tutorial keeps controls locked until one of its steps unlocks them.</summary>
     public virtual bool AreControlsLockedByTutorial { get; set; }
