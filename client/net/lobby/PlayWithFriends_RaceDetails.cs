@@ -2,7 +2,9 @@
 public sealed class PlayWithFriends_RaceDetails
 {
     public enum WeatherSetup { Wet, Dry, Random, Count }
-    public enum RaceLength { Short, Medium, Long, Count }
+
+    /// <summary>The lengths that the host can choose from. The server reads their numbers as those of <see cref="RaceSessionLength"/>.</summary>
+    public enum RaceLength { Short = RaceSessionLength.Short, Medium = RaceSessionLength.Medium, Long = RaceSessionLength.Long, Count }
 
     private bool mMysteryTrack;
     private int mCircuitName, mCircuitLayout, mWeatherSetup = (int)WeatherSetup.Random, mRaceLength;

@@ -114,7 +114,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private Lobby? FindHostedLobby(PlayerSession session, long id) =>
         FindOwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby && lobby.IsHost(session.PlayerId) ? lobby : null;
 
-    private bool IsValidRace(PWFRaceDetails? race) => race is { weatherSetup: >= 0 and <= 2, raceLength: >= 0 and <= 2 }
+    private bool IsValidRace(PWFRaceDetails? race) => race is { weatherSetup: >= 0 and <= 2, raceLength: >= (short)RaceSessionLength.Short and <= (short)RaceSessionLength.Long }
         && options.Backend.LobbyCircuits.Any(circuit => circuit.CircuitEnum == race.circuitName && circuit.Layout == race.circuitLayout);
 
     // ---- Joining and leaving ----
