@@ -24,8 +24,8 @@ public class TournamentTests
     }
 
     /// <summary>
-    /// Pays for a tournament race and runs it on a match server. The player's
-    /// two cars finish in the places <c>first</c> and <c>second</c>.
+    /// Enters a tournament race and stores a result for it, without running the race.
+    /// The player's two cars finish in the places <c>first</c> and <c>second</c>.
     /// </summary>
     private static MatchSetup Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
     {
