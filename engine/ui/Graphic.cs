@@ -47,6 +47,14 @@ public class Graphic : Component
     internal int Version;
     internal ChangedAreaFinder.DrawnState LastDrawnState;
 
+    /// <summary>Sets a property's field, and repaints the graphic if the value has changed.</summary>
+    protected void SetAndRepaint<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        field = value;
+        Repaint();
+    }
+
     public void Repaint()
     {
         Version++;
@@ -155,7 +163,7 @@ public class Image : Graphic, IHasPreferredSize
         }
     }
 
-    public Fill Fill { get; set { if (field != value) { field = value; Repaint(); } } }
+    public Fill Fill { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>The share of the image that is shown, from 0 to 1, for progress bars.</summary>
     public float FillAmount
@@ -171,7 +179,7 @@ public class Image : Graphic, IHasPreferredSize
     }
 
     /// <summary>Whether the sprite keeps its proportions when it is fitted into the rectangle.</summary>
-    public bool KeepsProportions { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool KeepsProportions { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Repaints the images that show a sprite, after a camera has drawn a new frame into it.</summary>
     internal static void RepaintImagesOf(Sprite sprite)

@@ -59,7 +59,7 @@ public partial class Label : Graphic, IHasPreferredSize
     /// Whether tags are shown as plain text and line breaks are removed. Use it for names and everything else that
     /// players typed. A name that is too long has its first words shortened to initials before it is cut off.
     /// </summary>
-    public bool IsPlainText { get; set { if (field != value) { field = value; InvalidateText(); } } }
+    public bool IsPlainText { get; set => SetAndInvalidateText(ref field, value); }
 
     /// <summary>
     /// Whether a plain text that is too long is cut off at its end, without shortening any words. Set this for sentences, and for text
@@ -67,16 +67,16 @@ public partial class Label : Graphic, IHasPreferredSize
     /// </summary>
     public bool ShouldAvoidAbbreviations { get; set; }
 
-    public bool Wrap { get; set { if (field != value) { field = value; InvalidateText(); } } }
+    public bool Wrap { get; set => SetAndInvalidateText(ref field, value); }
 
     /// <summary>The maximum number of lines; 0 allows as many as fit into the box.</summary>
-    public int MaxLines { get; set { if (field != value) { field = value; InvalidateText(); } } }
+    public int MaxLines { get; set => SetAndInvalidateText(ref field, value); }
 
     /// <summary>Whether inline sprites are drawn in the colour of the text.</summary>
-    public bool ShouldTintSprites { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool ShouldTintSprites { get; set => SetAndRepaint(ref field, value); }
 
-    public Align Horizontal { get; set { if (field != value) { field = value; Repaint(); } } }
-    public Align Vertical { get; set { if (field != value) { field = value; Repaint(); } } } = Align.Centre;
+    public Align Horizontal { get; set => SetAndRepaint(ref field, value); }
+    public Align Vertical { get; set => SetAndRepaint(ref field, value); } = Align.Centre;
 
     /// <summary>Whether the text was cut off because it doesn't fit into the box.</summary>
     public bool IsTruncated => GetTextBlock(Node.Rect.Size).IsTruncated;
@@ -113,6 +113,13 @@ public partial class Label : Graphic, IHasPreferredSize
     }
 
     protected internal override float DrawMargin => _style.Size * 0.4f;
+
+    private void SetAndInvalidateText<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        field = value;
+        InvalidateText();
+    }
 
     private void InvalidateText()
     {

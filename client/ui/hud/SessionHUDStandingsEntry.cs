@@ -5,20 +5,20 @@ public sealed class StandingsRowBackground : Graphic
 {
     public StandingsRowBackground() => CatchesTouches = true;
 
-    public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
-    public bool IsHighlighted { get; set { if (field != value) { field = value; Repaint(); } } }
+    public SKColor Team { get; set => SetAndRepaint(ref field, value); }
+    public bool IsHighlighted { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Whether the row belongs to the player's rival.</summary>
-    public bool Rival { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool Rival { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Whether the row has an icon in place of the stripe in the team's colour.</summary>
-    public bool HasIcon { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool HasIcon { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Whether this is the last place that scores points. It has a clearer line below it.</summary>
-    public bool IsLastWithPoints { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsLastWithPoints { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>The colour of the line under the place that the sponsor asks for; null for other places.</summary>
-    public SKColor? SponsorTargetLineColour { get; set { if (field != value) { field = value; Repaint(); } } }
+    public SKColor? SponsorTargetLineColour { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>The text colour for places without points or prize money, and for cars that are out.</summary>
     public SKColor FaintTextColour => IsHighlighted ? Theme.SoftTextColour : Theme.FaintTextColour;

@@ -5,7 +5,7 @@ public sealed class ShaderOverlay : Graphic
 {
     public ShaderOverlay() => CatchesTouches = false;
 
-    public UIShaderMaterial? Material { get; set { if (field != value) { field = value; Repaint(); } } }
+    public UIShaderMaterial? Material { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Returns the overlay of a picture. It is created when it is first needed.</summary>
     public static ShaderOverlay On(Node picture)

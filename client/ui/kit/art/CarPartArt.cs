@@ -103,14 +103,14 @@ public enum PartOrTrophy { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 /// <summary>A picture of an engine, a car part or a trophy in front of a two-coloured background, for the top of a card.</summary>
 public sealed class PartOrTrophyPicture : CachedGraphic
 {
-    public PartOrTrophy Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor Top { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("243A55");
-    public SKColor BackgroundBottomColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("2E6A70");
-    public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor MainColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("FF7A45");
+    public PartOrTrophy Kind { get; set => SetAndInvalidate(ref field, value); }
+    public SKColor Top { get; set => SetAndInvalidate(ref field, value); } = Theme.FromHex("243A55");
+    public SKColor BackgroundBottomColour { get; set => SetAndInvalidate(ref field, value); } = Theme.FromHex("2E6A70");
+    public SKColor Glow { get; set => SetAndInvalidate(ref field, value); }
+    public SKColor MainColour { get; set => SetAndInvalidate(ref field, value); } = Theme.FromHex("FF7A45");
 
     /// <summary>The horizontal position of the engine, car part or trophy: 0 is the picture's left edge, 1 its right edge.</summary>
-    public float At { get; set { if (field != value) { field = value; Invalidate(); } } } = .5f;
+    public float At { get; set => SetAndInvalidate(ref field, value); } = .5f;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

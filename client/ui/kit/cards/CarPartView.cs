@@ -230,7 +230,7 @@ public sealed class DecorativeSun : Graphic
     /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="IsAnchoredToLeft"/> is
     /// set.
     /// </summary>
-    public Vector2 SunCentre { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
+    public Vector2 SunCentre { get; set => SetAndRepaint(ref field, value); } = new(0, 282);
     public bool IsAnchoredToLeft { get; set; }
     public float Radius { get; set; } = 150;
 

@@ -40,7 +40,7 @@ public sealed class DriverRarityStrip : Graphic
 
     public DriverRarityStrip() => CatchesTouches = false;
 
-    public int Quality { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int Quality { get; set => SetAndRepaint(ref field, value); }
     public float PortraitWidth { get; set; } = 92;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -57,11 +57,11 @@ public sealed class DriverRarityStrip : Graphic
 /// <summary>A person's head in front of a sky, for the left end of a row.</summary>
 public sealed class HeadPortrait : CachedGraphic
 {
-    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public PortraitLook Look { get; set => SetAndInvalidate(ref field, value); }
+    public int Quality { get; set => SetAndInvalidate(ref field, value); }
 
     /// <summary>The team's colour, shown behind the head instead of the sky; null for the sky.</summary>
-    public SKColor? Team { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public SKColor? Team { get; set => SetAndInvalidate(ref field, value); }
     public float Corner { get; set { field = value; Invalidate(); } } = Theme.CornerRadius;
 
     /// <summary>

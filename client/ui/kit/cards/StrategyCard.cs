@@ -57,11 +57,11 @@ public sealed class StrategyCard : UIElement
 /// </summary>
 public sealed class StrategyPicture : CachedGraphic
 {
-    public int PictureNumber { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } } = 2;
+    public int PictureNumber { get; set => SetAndInvalidate(ref field, value); }
+    public int Quality { get; set => SetAndInvalidate(ref field, value); } = 2;
 
     /// <summary>The name of an icon to show instead of the strategy's own picture; empty to show that picture.</summary>
-    public string Sign { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
+    public string Sign { get; set => SetAndInvalidate(ref field, value); } = "";
 
     private static readonly string[] IconNames = ["", "", "defend", "attack", "rain", "tyre"];
 

@@ -155,8 +155,8 @@ public sealed class SelectedCardLifter : Component
 /// <summary>Head and shoulders of a person, in front of a sun in the colour of the person's quality.</summary>
 public sealed class PersonInFrontOfSun : CachedGraphic
 {
-    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public PortraitLook Look { get; set => SetAndInvalidate(ref field, value); }
+    public int Quality { get; set => SetAndInvalidate(ref field, value); }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -42,7 +42,7 @@ public sealed class ValueBar : Graphic
     }
 
     /// <summary>How much of the value was just gained; negative if it was lost. The bar shows this part in another colour.</summary>
-    public float RecentChange { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float RecentChange { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.</summary>
     public bool ShowsGainInAmber { get; set { field = value; Repaint(); } }
@@ -66,13 +66,13 @@ public sealed class SegmentedBar : Graphic
         Color = Theme.Bone;
     }
 
-    public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
-    public int FilledCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int Count { get; set => SetAndRepaint(ref field, value); } = 4;
+    public int FilledCount { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>
     /// The index of the first filled piece. The pieces before it stay empty, so that it is possible to fill only one in the middle.
     /// </summary>
-    public int First { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int First { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>
     /// The colour of empty pieces. Use a pale one on a card that turns light when it is chosen, where dark pieces would look

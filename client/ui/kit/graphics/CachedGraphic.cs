@@ -20,6 +20,14 @@ public abstract class CachedGraphic : Graphic
     /// <summary>How far the picture reaches beyond the element's rectangle on each side, for example for a shadow.</summary>
     protected virtual float OuterMargin => 0;
 
+    /// <summary>Sets a property's field, and paints the graphic again if the value has changed.</summary>
+    protected void SetAndInvalidate<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        field = value;
+        Invalidate();
+    }
+
     protected void Invalidate()
     {
         Release();

@@ -9,13 +9,13 @@ public readonly record struct LiveryLook(SKColor Primary, SKColor Secondary, SKC
 /// <summary>A picture of a prize, such as stacks of money, crates or tokens, in front of a light background.</summary>
 public sealed class PrizePicture : CachedGraphic
 {
-    public string Icon { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
-    public SKColor Colour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Good;
+    public string Icon { get; set => SetAndInvalidate(ref field, value); } = "";
+    public SKColor Colour { get; set => SetAndInvalidate(ref field, value); } = Theme.Good;
 
     /// <summary>How much money or how many tokens the picture shows, from 1 to 3.</summary>
-    public int Amount { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
+    public int Amount { get; set => SetAndInvalidate(ref field, value); } = 1;
     public bool HasCrate { get; set { field = value; Invalidate(); } }
-    public ShopBundleScenery Scenery { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public ShopBundleScenery Scenery { get; set => SetAndInvalidate(ref field, value); }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -108,18 +108,18 @@ public static class PrizeArt
 /// <summary>A racing car from the side, in its livery: for lists, cards and shops.</summary>
 public sealed class CarPicture : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;
+    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } = LiveryLook.Default;
 
     /// <summary>The kind of car: 0 open-wheel, 1 GT, 2 endurance.</summary>
-    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public int Number { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
-    public string Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
+    public int Series { get; set => SetAndInvalidate(ref field, value); }
+    public int Number { get; set => SetAndInvalidate(ref field, value); } = 1;
+    public string Sponsor { get; set => SetAndInvalidate(ref field, value); } = "";
 
     /// <summary>
     /// Whether a driver sits in the car. Set it to false for pictures that present only the car, such as those of liveries.
     /// </summary>
-    public bool HasDriver { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
-    public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
+    public bool HasDriver { get; set => SetAndInvalidate(ref field, value); } = true;
+    public bool ShowsSponsors { get; set => SetAndInvalidate(ref field, value); } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
     public void Show(Team team, int number) =>
@@ -144,9 +144,9 @@ public sealed class RacePicture : CachedGraphic
         new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.DarkerNavy)
     ];
 
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } =
+    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } =
         new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.DarkerNavy);
-    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Series { get; set => SetAndInvalidate(ref field, value); }
 
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
     public float DarkAreaHeight { get; set; } = 60;
@@ -189,9 +189,9 @@ public sealed class RankBadge : CachedGraphic
     private static readonly SKPath Shield = SKPath.ParseSvgPathData("M50 2L92 16V58C92 86 72 104 50 116 28 104 8 86 8 58V16Z")!;
     private static readonly SKPath Crown = SKPath.ParseSvgPathData("M24 34L37 46 50 26 63 46 76 34 71 66H29Z")!;
 
-    public SKColor MetalColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Bronze;
-    public int BarCount { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public bool IsShining { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public SKColor MetalColour { get; set => SetAndInvalidate(ref field, value); } = Theme.Bronze;
+    public int BarCount { get; set => SetAndInvalidate(ref field, value); }
+    public bool IsShining { get; set => SetAndInvalidate(ref field, value); }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -9,7 +9,7 @@ public sealed class Icon : Graphic, IHasPreferredSize
         Color = Theme.Bone;
     }
 
-    public string Name { get; set { if (field != value) { field = value; Repaint(); } } } = "";
+    public string Name { get; set => SetAndRepaint(ref field, value); } = "";
     public float Size { get; set; } = 20;
 
     float IHasPreferredSize.PreferredWidth => Size;
@@ -45,7 +45,7 @@ public sealed class ChampionshipClassBadge : Graphic
     public ChampionshipClassBadge() => CatchesTouches = false;
 
     /// <summary>The championship's class, from 0 for A, the highest class, to 8 for I.</summary>
-    public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int Class { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>
     /// Shows the championship class in which something is unlocked. Hides the badge if no particular class is needed
@@ -72,8 +72,8 @@ public sealed class NotificationBadge : Graphic
 {
     public NotificationBadge() => CatchesTouches = false;
 
-    public int Count { get; set { if (field != value) { field = value; Repaint(); } } }
-    public bool Waiting { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int Count { get; set => SetAndRepaint(ref field, value); }
+    public bool Waiting { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Whether the badge is on a tab. It is then smaller, and amber instead of white.</summary>
     public bool IsOnTab { get; set; }
@@ -101,7 +101,7 @@ public sealed class TyreIcon : Graphic
 {
     public TyreIcon() => CatchesTouches = false;
 
-    public int Compound { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int Compound { get; set => SetAndRepaint(ref field, value); }
     public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
 
     /// <summary>
@@ -121,7 +121,7 @@ public sealed class TyreIcon : Graphic
 /// <summary>A country's flag by the country's name.</summary>
 public sealed class CountryFlagGraphic : CachedGraphic, IHasPreferredSize
 {
-    public string Country { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
+    public string Country { get; set => SetAndInvalidate(ref field, value); } = "";
 
     float IHasPreferredSize.PreferredWidth => 30;
     float IHasPreferredSize.GetPreferredHeight(float width) => 21;
@@ -138,7 +138,7 @@ public sealed class CountryFlagGraphic : CachedGraphic, IHasPreferredSize
 
 public sealed class LogoGraphic : CachedGraphic
 {
-    public LogoLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public LogoLook Look { get; set => SetAndInvalidate(ref field, value); }
 
     protected override float OuterMargin => 2;
 
@@ -156,7 +156,7 @@ public enum Crop { Square, FullWidthBust, UncroppedBust }
 /// </summary>
 public sealed class Portrait : CachedGraphic
 {
-    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public PortraitLook Look { get; set => SetAndInvalidate(ref field, value); }
     public Crop Crop { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -177,9 +177,9 @@ public sealed class Portrait : CachedGraphic
 /// <summary>The outline of a circuit.</summary>
 public sealed class CircuitOutlineGraphic : CachedGraphic
 {
-    public CircuitOutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public bool Next { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public bool Locked { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public CircuitOutlineArt.Outline? Outline { get; set => SetAndInvalidate(ref field, value); }
+    public bool Next { get; set => SetAndInvalidate(ref field, value); }
+    public bool Locked { get; set => SetAndInvalidate(ref field, value); }
 
     protected override float OuterMargin => 12;
 

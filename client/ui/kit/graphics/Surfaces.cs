@@ -56,7 +56,7 @@ public sealed class LineGraphic : Graphic
 /// <summary>The evening sky behind a screen.</summary>
 public sealed class SkyGraphic : CachedGraphic
 {
-    public SkyArt.EveningSky Sky { get; set { if (field != value) { field = value; Invalidate(); } } } = SkyArt.EveningSky.Default;
+    public SkyArt.EveningSky Sky { get; set => SetAndInvalidate(ref field, value); } = SkyArt.EveningSky.Default;
 
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.DrawBackdrop(canvas, box.Width, box.Height, Sky);
 
@@ -73,8 +73,8 @@ public enum PanelGradientKind { Rarity, Dusk, Reward, TeamColour }
 public sealed class PanelGradientBackground : CachedGraphic
 {
     public PanelGradientKind Kind { get; set { field = value; Invalidate(); } }
-    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("138A84");
+    public int Quality { get; set => SetAndInvalidate(ref field, value); }
+    public SKColor Team { get; set => SetAndInvalidate(ref field, value); } = Theme.FromHex("138A84");
     public float SunX { get; set { field = value; Invalidate(); } } = .5f;
     public float SunY { get; set { field = value; Invalidate(); } } = .62f;
     public float FadeHeight { get; set { field = value; Invalidate(); } }

@@ -99,7 +99,7 @@ public class CarShowcase : CarRenderWidget
 /// <summary>The background of a car's picture: a workshop with a shining floor, and a wall in the car's colours with a large 1.</summary>
 public sealed class StudioBackground : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;
+    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } = LiveryLook.Default;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -56,7 +56,7 @@ public sealed class UICarAndDriver : UIElement
 /// <summary>The background of a car: evening light behind the car, and the colour of its livery on the floor.</summary>
 public sealed class CarAndDriverBackground : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;
+    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } = LiveryLook.Default;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -298,7 +298,7 @@ public sealed class RoomCodeGraphic : Graphic
 {
     public RoomCodeGraphic() => CatchesTouches = false;
 
-    public string Text { get; set { if (field != value) { field = value; Repaint(); } } } = "";
+    public string Text { get; set => SetAndRepaint(ref field, value); } = "";
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {

@@ -185,7 +185,7 @@ public sealed class TeamColourBand : Graphic
 {
     public TeamColourBand() => CatchesTouches = false;
 
-    public float ScoreRelativeToLeader { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float ScoreRelativeToLeader { get; set => SetAndRepaint(ref field, value); }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {

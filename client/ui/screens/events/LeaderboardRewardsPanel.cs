@@ -70,7 +70,7 @@ public class LeaderboardLastSeasonWinner : UIElement
 /// <summary>A gold, silver or bronze medal for the first three places.</summary>
 public sealed class Medal : Graphic
 {
-    public int Place { get; set { if (field != value) { field = value; Repaint(); } } } = -1;
+    public int Place { get; set => SetAndRepaint(ref field, value); } = -1;
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {

@@ -252,7 +252,7 @@ public sealed class StartingGridSlot : Graphic
 {
     public StartingGridSlot() => CatchesTouches = false;
 
-    public bool IsTaken { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsTaken { get; set => SetAndRepaint(ref field, value); }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {

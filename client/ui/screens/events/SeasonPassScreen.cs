@@ -213,11 +213,11 @@ public sealed class SeasonPassProgressSegment : Graphic
 {
     public SeasonPassProgressSegment() => CatchesTouches = false;
 
-    public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
-    public float FilledShare { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int Level { get; set => SetAndRepaint(ref field, value); }
+    public float FilledShare { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>Whether this is the highest level that the player has reached. That level has a frame.</summary>
-    public bool IsHighestReachedLevel { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsHighestReachedLevel { get; set => SetAndRepaint(ref field, value); }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -267,7 +267,7 @@ public static class UISeasonPassData
 /// <summary>Draws a low sun with rays over the whole sky, and a floor below it, as the background of a prize.</summary>
 public sealed class SunBackground : CachedGraphic
 {
-    public SeasonPassBackground Background { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
+    public SeasonPassBackground Background { get; set => SetAndInvalidate(ref field, value); } = UISeasonPassData.GetBackground(1);
 
     /// <summary>How far the sun's centre is from the left edge, as a fraction of the page's width.</summary>
     public float X { get; set; } = .71f;

@@ -6,11 +6,11 @@ public sealed class HeadquartersGraphic : CachedGraphic
     private static readonly SKColor WallColour = Theme.FromHex("454A6A"), ShadeColour = Theme.FromHex("262A41"),
         PoleAndTreeTrunkColour = Theme.FromHex("171A2A"), LitWindowColour = Theme.FromHex("FFD08A");
 
-    public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Level { get; set => SetAndInvalidate(ref field, value); } = 1;
+    public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); }
 
     /// <summary>The player's series. It decides which kind of car stands in the factory's doorway: open-wheel, GT or endurance.</summary>
-    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Series { get; set => SetAndInvalidate(ref field, value); }
 
     /// <summary>Draws the factory at a width of 480 and scales it to the width of the widget. At that width, the ground is at y = 396.</summary>
     protected override void Paint(SKCanvas canvas, SKRect box)

@@ -197,7 +197,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
 {
     public const int PatternCount = 6;
 
-    public PlayerBannerData Banner { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public PlayerBannerData Banner { get; set => SetAndInvalidate(ref field, value); }
 
     protected override float OuterMargin => 40;
 

@@ -265,8 +265,8 @@ public static class MedalPalette
 /// <summary>Draws lines from the championships of one class to those of the next class.</summary>
 public sealed class ChampionshipLinkLines : Graphic
 {
-    public int LeftColumnChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
-    public int RightColumnChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int LeftColumnChampionshipCount { get; set => SetAndRepaint(ref field, value); }
+    public int RightColumnChampionshipCount { get; set => SetAndRepaint(ref field, value); }
 
     public ChampionshipLinkLines() => CatchesTouches = false;
 

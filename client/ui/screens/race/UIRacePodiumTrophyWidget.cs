@@ -110,7 +110,7 @@ public class UIRacePodiumTrophyWidget : UIElement
 /// <summary>Draws the trophy without 3D: a cup made of flat shapes, lit by the low sun from one side.</summary>
 public sealed class TrophyGraphic : CachedGraphic
 {
-    public string TrophyName { get; set { if (field != value) { field = value; Invalidate(); } } } = TrophyShapes.CupNames[0];
+    public string TrophyName { get; set => SetAndInvalidate(ref field, value); } = TrophyShapes.CupNames[0];
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

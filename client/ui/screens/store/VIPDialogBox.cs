@@ -116,8 +116,8 @@ public class MembershipColumn : UIElement
 public sealed class MembershipPass : CachedGraphic
 {
     public ColourGradient MetalColours { get; set { field = value; Invalidate(); } }
-    public string Title { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
-    public LogoLook Team { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public string Title { get; set => SetAndInvalidate(ref field, value); } = "";
+    public LogoLook Team { get; set => SetAndInvalidate(ref field, value); }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

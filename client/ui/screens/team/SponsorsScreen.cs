@@ -274,7 +274,7 @@ public class SponsorObjectiveWidget : UIElement
 public sealed class AdvertisingBoard : CachedGraphic
 {
     /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>
-    public int SponsorIndex { get; set { if (field != value) { field = value; Invalidate(); } } } = -1;
+    public int SponsorIndex { get; set => SetAndInvalidate(ref field, value); } = -1;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
