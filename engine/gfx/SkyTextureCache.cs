@@ -62,6 +62,8 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
                 next = Free(bestMap);
                 (next.DrawnAtmosphere, next.CloudScrollOffset, next.TextureStripsDrawnSoFar) = (atmosphere, cloudOffset, 0);
             }
+            // Count drawing as use. Otherwise, the finished picture would be freed below, before it is ever shown.
+            next.Used = _skyMapRequestCount;
             Draw(next, noiseTexture);
         }
         bestMap.Used = _skyMapRequestCount;

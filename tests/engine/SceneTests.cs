@@ -84,6 +84,29 @@ public class SceneTests
     }
 
     /// <summary>
+    /// Clouds move for 14 seconds before the sky is drawn anew. The new picture must then
+    /// be used: otherwise, another one would be drawn in every frame that follows.
+    /// </summary>
+    [Fact]
+    public void A_new_picture_of_the_sky_replaces_the_old_one()
+    {
+        Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no display.");
+        using var world = new World(new() { Width = 160, Height = 90 });
+        using var window = GameWindow.Open(world, "Test", hidden: true);
+        var screen = new MeshBuilder();
+        screen.AddTriangle(screen.Point(new(-1, -1, 0), default, Vector3.UnitZ), screen.Point(new(3, -1, 0), default, Vector3.UnitZ), screen.Point(new(-1, 3, 0), default, Vector3.UnitZ));
+        using var skies = new SkyTextureCache(screen.Build("screen"));
+        var noise = Noise.CreateTexture();
+        var cloudShift = 0f;
+        for (var frame = 0; frame < 60 * 60; frame++)
+        {
+            world.Clock.Advance(1 / 60f);
+            cloudShift = Math.Max(cloudShift, skies.GetSkyMap(Atmosphere.Day, noise).Way);
+        }
+        Assert.InRange(cloudShift, .29f, .31f);
+    }
+
+    /// <summary>
     /// With a touchpad or a remote desktop, a button may be pressed and released within one frame. The window must still notice it.
     /// </summary>
     [Fact]
