@@ -181,14 +181,41 @@ public sealed partial class GameServer
     /// <summary>The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.</summary>
     internal const string RecoveryHashStorageKey = "$recoveryKey";
 
+    /// <summary>The same for newer recovery keys that the player may not have seen, because the game hasn't confirmed them.</summary>
+    internal const string UnconfirmedRecoveryHashesStorageKey = "$newRecoveryKeys";
+
+    /// <summary>The most recovery keys that can wait for their confirmation. Another one replaces the oldest.</summary>
+    private const int MaxUnconfirmedRecoveryKeys = 10;
+
     private static RecoveryKeyReply CreateRecoveryKey(PlayerRecord player)
     {
         var key = RecoveryKeys.CreateKey();
         var identityHash = HashIdentity(RecoveryKeys.GetLoginIdentity(key));
-        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryHashStorageKey, () => ""), player.Id);
         player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
-        player.Set(RecoveryHashStorageKey, identityHash);
+        var unconfirmedHashes = player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey);
+        unconfirmedHashes.Add(identityHash);
+        if (unconfirmedHashes.Count > MaxUnconfirmedRecoveryKeys) DeleteRecoveryKeys(player, unconfirmedHashes, 1);
         return new() { Key = key };
+    }
+
+    private static EmptyReply ConfirmRecoveryKey(PlayerRecord player, string key)
+    {
+        var (identityHash, unconfirmedHashes) = (HashIdentity(RecoveryKeys.GetLoginIdentity(key)), player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey));
+        var olderKeyCount = unconfirmedHashes.IndexOf(identityHash);
+        if (olderKeyCount < 0) return new();
+        DeleteRecoveryKeys(player, unconfirmedHashes, olderKeyCount);
+        DeleteRecoveryKeys(player, [player.Get(RecoveryHashStorageKey, () => "")], 1);
+        unconfirmedHashes.Remove(identityHash);
+        player.Set(RecoveryHashStorageKey, identityHash);
+        return new();
+    }
+
+    /// <summary>Deletes the first keys of a list, so that they no longer open the career.</summary>
+    private static void DeleteRecoveryKeys(PlayerRecord player, List<string> identityHashes, int count)
+    {
+        foreach (var identityHash in identityHashes.Take(count))
+            player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", identityHash, player.Id);
+        identityHashes.RemoveRange(0, count);
     }
 
     private FoundCareerReply FindCareer(IDatabaseSession session, string? typedRecoveryKey)

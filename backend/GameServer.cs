@@ -239,6 +239,8 @@ public sealed partial class GameServer : IDisposable
                 return UnlinkIdentity(player, HashIdentity(unlinkRequest.Identity));
             case MakeRecoveryKeyRequest:
                 return CreateRecoveryKey(player);
+            case ConfirmRecoveryKeyRequest confirmation:
+                return ConfirmRecoveryKey(player, confirmation.Key);
             case FindCareerRequest careerRequest:
                 return FindCareer(player.Session, careerRequest.Key);
             case UpdateContactEmailRequest email:

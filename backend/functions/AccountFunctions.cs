@@ -123,8 +123,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// Whether the data under a key is kept when the player starts a new
     /// career: data of the account, and data that concerns other players.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or DeletionTimeKey or MatchBackend.FriendListStorageKey
-        or FriendFunctions.ReferrerKey or NamesReportedByPlayerKey or NameChangeRecordKey
+    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or GameServer.UnconfirmedRecoveryHashesStorageKey
+        or DeletionTimeKey or MatchBackend.FriendListStorageKey or FriendFunctions.ReferrerKey or NamesReportedByPlayerKey or NameChangeRecordKey
         or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || FriendGroupFunctions.IsGroupKey(key);
 
     /// <summary>
@@ -204,8 +204,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey or GameServer.LastClientIdKey
-            or RaceEntryFunctions.RaceTicketStorageKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey or GameServer.UnconfirmedRecoveryHashesStorageKey
+            or GameServer.LastClientIdKey or RaceEntryFunctions.RaceTicketStorageKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = UsageEventCollector.All(call.Session, call.Player.Id), picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),

@@ -131,16 +131,24 @@ public class AccountTests
     }
 
     [Fact]
-    public void A_new_recovery_key_replaces_the_old_one_and_still_works_after_a_career_reset()
+    public void A_new_recovery_key_replaces_the_old_one_once_the_player_has_seen_it_and_still_works_after_a_career_reset()
     {
         using var career = new TestCareer();
-        var first = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
-        var second = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
+        var (first, second) = (MakeKey(), MakeKey());
+        Assert.False(career.SendRequest(new GetPlayerProfileRequest()).Secured);
+        // The confirmation of the first key may arrive when the second one has been made.
+        foreach (var key in (string[])[first, second, first])
+        {
+            Assert.Equal(career.Login.PlayerId, career.SendRequest(new FindCareerRequest(second)).PlayerId);
+            career.SendRequest(new ConfirmRecoveryKeyRequest(key));
+        }
         Assert.Throws<RequestFailedException>(() => career.SendRequest(new FindCareerRequest(first)));
         career.Call(server => server.ResetProgress());
         Assert.Equal(career.Login.PlayerId, career.SendRequest(new FindCareerRequest(second)).PlayerId);
         Assert.True(career.SendRequest(new GetPlayerProfileRequest()).Secured);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));
+
+        string MakeKey() => career.SendRequest(new MakeRecoveryKeyRequest()).Key;
     }
 
     [Fact]

@@ -67,8 +67,8 @@ public sealed class RecoveryKeySignIn : SignInMethod
     }
 
     /// <summary>
-    /// Makes a new recovery key and shows it to the player. The request is repeated
-    /// until it is answered, because the previous key may already be invalid.
+    /// Makes a new recovery key and shows it to the player. The previous key works until
+    /// then, because the new one is lost if the game closes before the reply arrives.
     /// </summary>
     public override bool CreateRecoveryKey(Action onDone)
     {
@@ -77,6 +77,7 @@ public sealed class RecoveryKeySignIn : SignInMethod
             // Mark the career as secured at once, because the key is valid whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
             DialogManager.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
+            PlayFabUtils.SendRequest(new ConfirmRecoveryKeyRequest(reply.Key), _ => { });
         }, blocksInput: true);
         return true;
     }

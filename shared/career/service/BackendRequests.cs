@@ -66,8 +66,11 @@ public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : 
 /// </summary>
 public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<EmptyReply>;
 
-/// <summary>Makes a recovery key, which opens the career on any machine. The previous key stops working.</summary>
+/// <summary>Makes a recovery key, which opens the career on any machine. Until it is confirmed, the previous key works as well.</summary>
 public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
+
+/// <summary>Confirms that the player has seen his new recovery key. From then on, the career counts as secured, and the older keys stop working.</summary>
+public sealed record ConfirmRecoveryKeyRequest(string Key) : BackendRequest<EmptyReply>;
 
 /// <summary>The new recovery key. It is sent only once, because the backend stores just its hash.</summary>
 public sealed class RecoveryKeyReply { public string Key = ""; }
