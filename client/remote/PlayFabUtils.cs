@@ -96,7 +96,8 @@ public static class PlayFabUtils
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
         // If the connection fails, repeat purchases. Each has an ID, so that the player pays only once. Also repeat
-        // requests whose caller doesn't handle errors, because the player would otherwise see an error message at once.
+        // new team names, because only the reply tells whether the team now has this name, and requests whose caller
+        // doesn't handle errors, because the player would otherwise see an error message at once.
         SendToBackend(request, IsInMenus, reply =>
         {
             blocksInput = false;
@@ -105,7 +106,7 @@ public static class PlayFabUtils
         {
             blocksInput = false;
             (onError ?? OnErrorCallback)(error);
-        }, shouldRetry: request is PurchaseItemRequest || onError == null,
+        }, shouldRetry: request is PurchaseItemRequest or UpdateDisplayNameRequest || onError == null,
             mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
     }
 
