@@ -233,7 +233,9 @@ public sealed class App : Component
         mLastRestartGameTimeSec = Clock.RealTime;
         SimulateLocalRaceToEnd();
         PlayFabUtils.FlushQueuedRequests();
-        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager) dialogManager.HideAll(false);
+        // The login screen stays open, so show it again if a dialog has hidden it. All other pages are about to close.
+        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager)
+            dialogManager.HideAll(UIManager.instance.currentScreen is LoginScreen);
         MultiplayerManager.instance?.OnRestartGame();
         OnReloadGame();
         stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Boot, EGameState.None);

@@ -35,6 +35,10 @@ public sealed class BootAppState : AppState
     public PlayfabState playfabState => mPlayfabState;
     public AssetBundlesState assetBundlesState => mAssetBundlesState;
     public AssetsLoadState assetsLoadState => mAssetsLoadState;
+
+    /// <summary>How often the game has started or restarted since it was opened.</summary>
+    public int StartCount { get; private set; }
+
     public float loadingProgress01 => mBootFinished || mStatesTotal < 1 ? 1 : Math.Clamp((float)mStatesComplete / mStatesTotal, 0, 1);
 
     public void SetIsReloggingIn(bool inValue) => mIsRelogging = inValue;
@@ -63,6 +67,7 @@ public sealed class BootAppState : AppState
     public override void OnEnter(StateType inPreviousState)
     {
         base.OnEnter(inPreviousState);
+        StartCount++;
         mBootFinished = false;
         mStatesComplete = 0;
         mStatesTotal = 26;

@@ -70,6 +70,12 @@ public sealed class AccountTests : IDisposable
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
+            // If the game restarts while the player looks for his recovery key, because the machine has slept, he can go on afterwards.
+            PressButton(game, loginScreen.continuePlayerButton);
+            var bootState = App.instance.stateManager.GetState<BootAppState>()!;
+            var startCount = bootState.StartCount;
+            App.instance.RestartGame(false, true);
+            RunUntil(game, () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
             // If the connection is lost while the service looks up a recovery key, the player can enter the same key again.
             foreach (var (typedKey, expectedMessage) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {

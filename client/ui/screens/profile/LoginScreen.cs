@@ -22,6 +22,7 @@ public class LoginScreen : UIScreen
     private readonly List<string> mAvailableTextIDS = [];
     private BootAppState? mBootState;
     private PlayfabState mPreviousState;
+    private int mPreviousStartCount;
     private State mState;
     private string currentLocID = "";
     private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mInitialProgressBarValue;
@@ -76,7 +77,7 @@ public class LoginScreen : UIScreen
         GameUtility.ShuffleList(mAvailableTextIDS);
         mState = State.None;
         mBootState = App.IsActive() ? App.instance.stateManager.GetState<BootAppState>() : null;
-        mPreviousState = mBootState?.playfabState ?? PlayfabState.None;
+        (mPreviousState, mPreviousStartCount) = (mBootState?.playfabState ?? PlayfabState.None, mBootState?.StartCount ?? 0);
 
         downloadProgressBar.Node.SetActive(false);
         TrySetRandomLoadingText(true);
@@ -109,11 +110,11 @@ public class LoginScreen : UIScreen
     {
         base.OnFrame();
         if (mBootState is not { } bootState) return;
-        if (bootState.playfabState != mPreviousState)
+        if (bootState.playfabState != mPreviousState || bootState.StartCount != mPreviousStartCount)
         {
-            OnStateEntered(bootState.playfabState);
             OnStateLeft(mPreviousState);
-            mPreviousState = bootState.playfabState;
+            OnStateEntered(bootState.playfabState);
+            (mPreviousState, mPreviousStartCount) = (bootState.playfabState, bootState.StartCount);
         }
         if (progressFloat.value > .1f && UIManager.instance.isChangingScreen)
         {
