@@ -5,13 +5,16 @@ namespace Engine;
 /// <summary>The size that a node asks its layout group for. Negative sizes mean "as large as the content".</summary>
 public sealed class LayoutElement : Component
 {
-    private float _width = -1, _height = -1, _minWidth, _minHeight, _flexibleWidth, _flexibleHeight;
+    private float _width = -1, _height = -1, _minWidth, _minHeight, _maxWidth = float.PositiveInfinity, _flexibleWidth, _flexibleHeight;
     private bool _shouldIgnoreLayout;
 
     public float PreferredWidth { get => _width; set => Set(ref _width, value); }
     public float PreferredHeight { get => _height; set => Set(ref _height, value); }
     public float MinWidth { get => _minWidth; set => Set(ref _minWidth, value); }
     public float MinHeight { get => _minHeight; set => Set(ref _minHeight, value); }
+
+    /// <summary>The width that the node doesn't exceed in a column, even if the column is wider.</summary>
+    public float MaxWidth { get => _maxWidth; set => Set(ref _maxWidth, value); }
 
     /// <summary>The node's share of the space that is left over (or missing) in the group, relative to the shares of the other children.</summary>
     public float FlexibleWidth { get => _flexibleWidth; set => Set(ref _flexibleWidth, value); }
@@ -299,22 +302,24 @@ public sealed class VerticalGroup : LinearGroup
     private protected override float MeasureHeight(float width)
     {
         var height = Spacing * Math.Max(0, Items.Count - 1);
-        foreach (var item in Items) height += GetHeight(item, ShouldStretchChildren ? width : Math.Min(width, GetWidth(item)));
+        foreach (var item in Items) height += GetHeight(item, GetWidthInColumn(item, width));
         return height;
     }
+
+    private float GetWidthInColumn(Node item, float columnWidth) =>
+        Math.Min(ShouldStretchChildren ? columnWidth : Math.Min(columnWidth, GetWidth(item)), item.Element?.MaxWidth ?? columnWidth);
 
     private protected override void Arrange(Vector2 size)
     {
         var width = size.X - PaddingLeft - PaddingRight;
         var height = size.Y - PaddingTop - PaddingBottom;
         EnsureSizesCapacity();
-        for (var i = 0; i < Items.Count; i++)
-            ChildSizes[i] = GetHeight(Items[i], ShouldStretchChildren ? width : Math.Min(width, GetWidth(Items[i])));
+        for (var i = 0; i < Items.Count; i++) ChildSizes[i] = GetHeight(Items[i], GetWidthInColumn(Items[i], width));
         DistributeSpace(height, isHorizontal: false);
         var y = PaddingTop + Start(height);
         for (var i = 0; i < Items.Count; i++)
         {
-            var own = ShouldStretchChildren ? width : Math.Min(width, GetWidth(Items[i]));
+            var own = GetWidthInColumn(Items[i], width);
             Items[i].Rect.SetAreaFromLayoutGroup(PaddingLeft + GetOffsetInFreeSpace(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
             y += ChildSizes[i] + Spacing;
         }

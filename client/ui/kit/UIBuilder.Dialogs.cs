@@ -53,6 +53,7 @@ public sealed class DialogFrame
     private readonly bool _isFittedToContent;
     private readonly float _width;
     private bool _isTextCentred, _hasFullWidthButton;
+    private Node? _title;
 
     internal DialogFrame(UIBuilder panel, float width, float height)
     {
@@ -102,6 +103,7 @@ public sealed class DialogFrame
         label.MaxLines = 2;
         if (_isTextCentred = isCentred) label.Horizontal = Align.Centre;
         title.Node.Rect.Fill();
+        _title = title.Node;
         return title;
     }
     public PlacedElement Title(string text, bool isCentred = false) => Title(out _, text, isCentred);
@@ -119,7 +121,12 @@ public sealed class DialogFrame
     public PlacedElement RowsWithoutGaps(Action<UIBuilder> layoutContent) => _contentColumn.Column(layoutContent, 0);
 
     /// <summary>The close button in the corner. Only for dialogs that can be closed without an answer.</summary>
-    public PlacedElement Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Borderless).Right(8, 8, 48, 48).IgnoreLayout();
+    public PlacedElement Close(out Button button)
+    {
+        // Keeps a title that is beside the button clear of its cross.
+        if (_title is { Index: 0 }) _title.GetOrAdd<LayoutElement>().MaxWidth = _width - Theme.Margin * 2 - 24;
+        return Panel.IconButton(out button, "close", 48, ButtonKind.Borderless).Right(8, 8, 48, 48).IgnoreLayout();
+    }
 
     /// <summary>Adds the buttons, in one row at the bottom. Add the main one last, so that it is at the right.</summary>
     public void Buttons(Action<DialogButtons> layoutButtons)
