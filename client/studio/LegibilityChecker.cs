@@ -96,6 +96,45 @@ public sealed class LegibilityChecker
         return null;
     }
 
+    /// <returns>
+    /// The texts of which a part is hidden behind something else. Draws all texts in two colours:
+    /// where letters have the same colour in both pictures of the page, something covers them.
+    /// </returns>
+    public static IEnumerable<string> FindCoveredTexts(Node root)
+    {
+        const int minLetterPixelAlpha = 100, minCoveredPixelCount = 6;
+        // Two equally bright colours, because Skia draws the edges of dark letters differently from those of bright ones.
+        SKColor red = new(255, 0, 0), green = new(0, 140, 0);
+        var labels = root.GetAllBelow<Label>(shouldIncludeInactive: false).Where(ShouldBeReadable).ToList();
+        var (places, colours, width) = (labels.ConvertAll(GetBounds), labels.ConvertAll(label => label.Color), World.Current.Width);
+        // Hides coins and other icons that fly past, because they only cover texts for a moment.
+        var flyingIcons = ScreenContentReader.RootNodes.SelectMany(node => node.GetAllBelow<CanvasParticles>(shouldIncludeInactive: false))
+            .Select(icons => (icons.Node.Rect, icons.Node.Rect.Opacity)).ToList();
+        foreach (var (rect, _) in flyingIcons) rect.Opacity = 0;
+        var (pageWithRedTexts, redTexts) = Draw(red);
+        var (pageWithGreenTexts, greenTexts) = Draw(green);
+        for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
+        foreach (var (rect, opacity) in flyingIcons) rect.Opacity = opacity;
+        return [.. labels.Where((_, i) => CountCoveredPixels(places[i]) >= minCoveredPixelCount).Select(label => label.VisibleText)];
+
+        (SKColor[] Page, SKColor[] TextsAlone) Draw(SKColor colour)
+        {
+            using var page = DrawScreenAreas(places, labels, colour);
+            using var texts = DrawTextsAlone(labels);
+            return (page.Pixels, texts.Pixels);
+        }
+
+        int CountCoveredPixels(SKRectI place)
+        {
+            var count = 0;
+            for (var y = place.Top; y < place.Bottom; y++)
+                for (var i = y * width + place.Left; i < y * width + place.Right; i++)
+                    // Skips words that have a colour of their own, because they look the same in all pictures.
+                    if (redTexts[i].Alpha > minLetterPixelAlpha && redTexts[i] != greenTexts[i] && pageWithRedTexts[i] == pageWithGreenTexts[i]) count++;
+            return count;
+        }
+    }
+
     /// <summary>Returns the area that a text's letters cover, in pixels, without the free space around them.</summary>
     private static SKRectI GetLetterArea(Label label)
     {
@@ -234,13 +273,33 @@ public sealed class LegibilityChecker
     private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labelsToRecolour = null, SKColor colour = default)
     {
         foreach (var label in labelsToRecolour ?? []) label.Color = colour;
-        var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888, SKAlphaType.Premul));
-        bitmap.Erase(SKColors.Transparent);
+        var bitmap = CreateScreenBitmap();
         using var canvas = new SKCanvas(bitmap);
         using var region = new SKRegion();
         foreach (var place in places) region.Op(place, SKRegionOperation.Union);
         canvas.ClipRegion(region);
         World.Current.Draw(canvas);
+        return bitmap;
+    }
+
+    private static SKBitmap DrawTextsAlone(List<Label> labels)
+    {
+        var bitmap = CreateScreenBitmap();
+        using var canvas = new SKCanvas(bitmap);
+        foreach (var label in labels)
+        {
+            canvas.Save();
+            canvas.ClipRect(GetBounds(label));
+            label.DrawAlone(canvas);
+            canvas.Restore();
+        }
+        return bitmap;
+    }
+
+    private static SKBitmap CreateScreenBitmap()
+    {
+        var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888, SKAlphaType.Premul));
+        bitmap.Erase(SKColors.Transparent);
         return bitmap;
     }
 }

@@ -25,6 +25,7 @@ public static class PageThumbnailSheet
                 .. GameInvariants.FindWrongDriverAndCircuitDetails()
                     .Append(LegibilityChecker.FindOverlappingTexts(PageRoot))
                     .OfType<string>()
+                    .Concat(LegibilityChecker.FindCoveredTexts(PageRoot).Select(text => $"\"{text}\" is partly hidden"))
                     .Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }

@@ -313,7 +313,7 @@ internal sealed class CanvasManager
         if (clip != null) target.Restore();
     }
 
-    private static SKMatrix ToSkia(in Matrix3x2 m) => new(m.M11, m.M21, m.M31, m.M12, m.M22, m.M32, 0, 0, 1);
+    internal static SKMatrix ToSkia(in Matrix3x2 m) => new(m.M11, m.M21, m.M31, m.M12, m.M22, m.M32, 0, 0, 1);
 
     /// <summary>The front-most node that catches a touch at a point in pixels, y down.</summary>
     public Node? FindTouchedNode(Vector2 point)

@@ -187,6 +187,16 @@ public partial class Label : Graphic, IHasPreferredSize
         block.Draw(canvas, rect.Width, Top(rect.Height), Horizontal, Color, ShouldTintSprites);
     }
 
+    /// <summary>Draws only this text, at its place on screen, as if nothing covered it.</summary>
+    public void DrawAlone(SKCanvas canvas)
+    {
+        var size = Node.Rect.Size;
+        canvas.Save();
+        canvas.Concat(CanvasManager.ToSkia(Node.Rect.MatrixToScreen));
+        Draw(canvas, new(0, 0, size.X, size.Y));
+        canvas.Restore();
+    }
+
     protected internal override void OnRemove()
     {
         _textBlock?.Dispose();
