@@ -66,7 +66,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
             return;
         }
         (mInError, mErrorTimerSec) = (false, 0);
-        FriendsLobby.Reset();
+        // If he still was in a room, its server doesn't know yet that he has given up returning to it.
+        FriendsLobby.Reset(isLeavingKnownToServer: !FriendsLobby.mIsPlayerInLobby);
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(ReturnToRaceOrHome);
     }
 
