@@ -349,6 +349,24 @@ public sealed class LobbyTests : IDisposable
         Assert.Empty(_logLines);
     }
 
+    [Fact]
+    public void A_player_who_waits_for_another_race_no_longer_holds_up_his_lobby()
+    {
+        var host = Open("host");
+        var guest = AddPlayer("guest");
+        JoinLobby(guest, host.Client.Room.Code);
+        RunUntil(() => host.Lobby.slots[1].playfabID == guest.Id);
+        // The guest's game has lost the lobby without being able to say so.
+        QueryBackend(guest.Id, account =>
+        {
+            new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition });
+            new RaceEntryFunctions(account).Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition });
+            return true;
+        });
+        SendMessage(guest, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)GameModes.Exhibition });
+        RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Bot, 60);
+    }
+
     public void Dispose()
     {
         _friends.ForEach(friend => friend.Client.Dispose());

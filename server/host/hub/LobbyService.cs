@@ -252,6 +252,12 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         return true;
     }, (_, _) => { });
 
+    /// <summary>Removes a player from his room, if he is in one.</summary>
+    public void Remove(string player)
+    {
+        if (_lobbiesByPlayer.GetValueOrDefault(player) is { } lobby) Remove(lobby, player);
+    }
+
     /// <summary>Removes a player from his room. If he was the host, the next member takes over.</summary>
     private void Remove(Lobby lobby, string player)
     {

@@ -209,6 +209,7 @@ public sealed class MessageRouter
     }
 
     internal bool IsInQueue(string player) => _queue.Contains(player);
+    internal void RemoveFromRoom(string player) => _lobbyService.Remove(player);
 
     /// <summary>
     /// Whether a player is in a room, in a match or in the race queue. Only call this between two calls of
