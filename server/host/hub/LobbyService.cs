@@ -85,20 +85,23 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private void SetReady(PlayerSession session, ORDReadyPlayerGroup order)
     {
         // Ignores changes once the countdown is running, so that no player can hold up the race any more.
-        if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby && !lobby.IsHost(session.PlayerId))
+        if (!session.IsLastPacketOutdated
+            && FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby && !lobby.IsHost(session.PlayerId))
             (lobby.FindMember(session.PlayerId)!.IsReady, lobby.HasChanges) = (order.isPlayerReady, true);
         SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
     }
 
     private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
-        if (FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails)) (lobby.Race, lobby.HasChanges) = (order.raceDetails, true);
+        if (!session.IsLastPacketOutdated && FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails))
+            (lobby.Race, lobby.HasChanges) = (order.raceDetails, true);
         SendReply(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
     }
 
     private void SetOptions(PlayerSession session, ORDLobbyOptionsGroup order)
     {
-        if (FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options && float.IsFinite(options.performanceNormalized))
+        if (!session.IsLastPacketOutdated
+            && FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options && float.IsFinite(options.performanceNormalized))
         {
             options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0, options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
             (lobby.Options, lobby.HasChanges) = (options, true);

@@ -17,6 +17,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private readonly Lock _lock = new();
     private readonly bool[] _isPacketNumberUsed = new bool[PacketNumberWindow];
     private readonly TokenBucket _packetLimit = new(MaxPacketsPerSecond, 3 * MaxPacketsPerSecond);
+    private readonly Dictionary<MessageType, short> _newestPacketNumbersByType = [];
     private short _newestPacketNumber;
 
     /// <summary>
@@ -38,6 +39,12 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
 
     /// <summary>When the last packet from the player arrived, in seconds by the server's clock.</summary>
     public double LastPacketTime { get; set; }
+
+    /// <summary>
+    /// Whether the packet that was opened last was sent before another one of the same type that
+    /// has already arrived. If it contains a choice, the player has made another one since.
+    /// </summary>
+    public bool IsLastPacketOutdated { get; private set; }
 
     private static Aes CreateCipher(byte[] key)
     {
@@ -64,7 +71,12 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
             if (!_packetLimit.TryTakeToken(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
-            return TryMarkPacketAsReceived(number) ? packet : null;
+            if (!TryMarkPacketAsReceived(number)) return null;
+            var type = packet.GetNetworkMessageType();
+            IsLastPacketOutdated = number != _newestPacketNumber && _newestPacketNumbersByType.TryGetValue(type, out var newest)
+                && (newest - number + short.MaxValue) % short.MaxValue < PacketNumberWindow;
+            if (!IsLastPacketOutdated) _newestPacketNumbersByType[type] = number;
+            return packet;
         }
         catch (InvalidDataException)
         {
