@@ -152,6 +152,8 @@ public abstract class PlayWithFriends_RemoveMemberRequest(MultiplayerClient clie
     protected bool TryFinishAfterRemovingMember(string id)
     {
         mTargets.Remove(id);
+        // From now on, show the member again if the server lists him, because he may already have come back.
+        LobbyManager.groupManager.OnKickConfirmed(id);
         return mTargets.Count == 0;
     }
 }

@@ -114,6 +114,9 @@ public sealed class PlayWithFriends_GroupManager
     public bool IsPlayerHost() => OwnPlayerId.Length > 0 && mSlots[0].playfabID == OwnPlayerId;
     public int GetPlayersCount() => mSlots.Count(slot => slot.isPlayer);
 
+    /// <summary>Call when the server has removed a player whom the host sent out.</summary>
+    public void OnKickConfirmed(string id) => mKickedPlayers.Remove(id);
+
     /// <summary>Whether there are enough players for a race. Those who have lost their connection don't count.</summary>
     public bool HasEnoughPlayersToStartRace() => mSlots.Count(slot => slot.status == GroupSlotStatus.Player) >= minPlayersStartRace;
     public bool AreAllPlayersReady() => mSlots.All(slot => slot.status != GroupSlotStatus.Player || slot.isReady);
