@@ -72,7 +72,12 @@ public class FrequentStateController : NetworkStateController
     private double? mCarPathUnknownSince;
     private bool mAreCarCoordinatesGuessed;
 
-    protected override float networkDelay => 0.4f;
+    private const float UsualDisplayDelaySeconds = 0.4f;
+
+    /// <summary>How many seconds the cars on screen are behind the match server.</summary>
+    public static double DisplayDelaySeconds => UsualDisplayDelaySeconds + MultiplayerTime.instance.extraDisplayDelaySeconds;
+
+    protected override float networkDelay => UsualDisplayDelaySeconds;
     protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mCarSecondsAheadOfServer;
     protected override double LatestUsableUpdateTime => mCarPathUnknownSince ?? double.MaxValue;
     protected override double LastProcessedUpdateTime => mNewestUpdateTime;

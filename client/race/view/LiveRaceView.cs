@@ -178,13 +178,25 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         public IReadOnlyList<EngineMode> EngineModes { get; } =
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.enabledEngineModes?[(int)mode] == true)];
 
+        /// <summary>
+        /// How much of a lap the car will be ahead of its place on screen when an order that is given now reaches it. 0 for a race on
+        /// this machine. An online race is shown a little late, and an order takes a moment to arrive. Without this, the player could
+        /// still press a button although the match server would find his order too late, and nothing would tell him.
+        /// </summary>
+        private float LapShareUntilOrderArrives => Game.instance.sessionManager.localRace != null ? 0
+            : car.speed * DesignData.instance.sessionData.timeScale * (float)(FrequentStateController.DisplayDelaySeconds + SecondsUntilOrderArrives) / car.pathController.lapLength;
+
+        /// <summary>The time that an order usually takes to the match server.</summary>
+        private const double SecondsUntilOrderArrives = .1;
+
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
-            && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
+            && SessionStrategy.HasTimeToCancelPit((car.pathController.GetPreviousGate()?.id ?? 0)
+                + (int)MathF.Ceiling(LapShareUntilOrderArrives * circuit.GetTrackPath().data.gates.Count), circuit.pitlaneEntryTrackPathID);
 
         public float MaxLapProgressForPitCall => Game.instance.sessionManager.circuit?.simulatedCircuit.maxLapProgressForPitCall ?? 1;
 
         public bool HasPassedPitEntry => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
-            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= MaxLapProgressForPitCall);
+            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress + LapShareUntilOrderArrives >= MaxLapProgressForPitCall);
 
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
