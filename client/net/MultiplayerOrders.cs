@@ -44,14 +44,15 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mEntries.RemoveAll(other => other != inEntry && IsOrderFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
     }
 
-    /// <summary>Removes the confirmed order. If a newer one has already replaced it, nothing happens.</summary>
-    public void ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
+    /// <summary>Removes the confirmed order. Returns false, and does nothing, if it was already confirmed or a newer one has replaced it.</summary>
+    public bool ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
     {
-        if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmedEntry) return;
+        if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmedEntry) return false;
         confirmedEntry.Confirm();
         mLastAckedEntries[(confirmedEntry.order.group, confirmedEntry.order.targetVehicleID)] = confirmedEntry;
         mEntries.Remove(confirmedEntry);
         if (confirmedEntry.order.group == MultiplayerOrder.Group.QuitGame) Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+        return true;
     }
 
     public MultiplayerOrderEntry? GetMostRecentEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>

@@ -47,9 +47,10 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
                 var pitStopAcknowledgement = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
-                if (Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is { } car && car.driver.IsPlayersDriver())
-                    car.vehicleData.UpdatePitStop(pitStopAcknowledgement);
-                Network.orders.ProcessAcknowledgement(pitStopAcknowledgement);
+                if (!Network.orders.ProcessAcknowledgement(pitStopAcknowledgement)
+                    || Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is not { } car || !car.driver.IsPlayersDriver()) break;
+                car.vehicleData.UpdatePitStop(pitStopAcknowledgement);
+                if (pitStopAcknowledgement.totalPitTime < 0) Game.instance.sessionManager.radioMessageManager.ReportRefusedPitCall(car.carID);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
                 var raceUpdate = inPacket.Read(MessagePooling.GetTimestampMessage());

@@ -9,7 +9,7 @@ public sealed partial class RadioMessagesManager
         TeamOrdersLetTeammateThrough, TeamOrdersTeammateOvertaken, TeamOrdersTellDriverToRetire, WeatherChangeToRainy, WeatherChangeRainStops,
         CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow, TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode,
         Crash, OvertookRival, OvertakenByRival, RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma,
-        ChooseCalmerStyle, PitCallTooLate,
+        ChooseCalmerStyle, PitCallTooLate, PitCallRefused,
     }
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
@@ -41,6 +41,7 @@ public sealed partial class RadioMessagesManager
         [Source.OvertookRival] = Keys(440, 442), [Source.OvertakenByRival] = Keys(443), [Source.RaceEndP1] = Keys(458),
         [Source.RaceEndPodium] = Keys(460), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
         [Source.VSCDilemma] = Keys(609, 610, 611), [Source.ChooseCalmerStyle] = [Texts.RadioCalmDown], [Source.PitCallTooLate] = [Texts.RadioNextLap],
+        [Source.PitCallRefused] = [Texts.RadioPitCallRefused],
     };
 
     /// <summary>The messages for electric cars, which have a battery instead of a tank, and no crew to repair them.</summary>
@@ -219,6 +220,9 @@ public sealed partial class RadioMessagesManager
     /// passed the pit entry, so that it only stops on the next lap.
     /// </summary>
     public void ReportLatePitCall(int inCarID) => ShowMessage(Source.PitCallTooLate, inCarID);
+
+    /// <summary>Reports that a car can't follow a call to the pits, because the call reached the match server too late.</summary>
+    public void ReportRefusedPitCall(int inCarID) => ShowMessage(Source.PitCallRefused, inCarID);
 
     /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
     private string ChooseText(Source source)

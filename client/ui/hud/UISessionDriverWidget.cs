@@ -446,15 +446,18 @@ public class UISessionDriverWidget : UIElement
         // Show each call to the pits in the slot for messages about tyres. In the slot for general messages, the call would replace
         // the weather message that comes at the same moment when the rain ends.
         radioMessages[(int)(isAboutPitStop ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
+            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop, isReplyToOrder: IsReplyToPitCall(source));
     }
+
+    private static bool IsReplyToPitCall(RadioMessagesManager.Source source) =>
+        source is RadioMessagesManager.Source.PitCallTooLate or RadioMessagesManager.Source.PitCallRefused;
 
     private static string GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
     {
         (RadioMessagesManager.Category.Fuel, _) => IsElectric ? Texts.Battery : Texts.Fuel,
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
-        (_, RadioMessagesManager.Source.PitCallTooLate) => Texts.Pit,
+        _ when IsReplyToPitCall(source) => Texts.Pit,
         // Use the subject "Team" for the message that a car had to wait for its team-mate in the pits (PostPitStopQueuedCars). It
         // comes right after the pit stop, so the subject "Pit" would look like another call to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
