@@ -61,6 +61,9 @@ public sealed class Match
         public short[] Tyres = new short[2];
     }
 
+    /// <summary>After a silence of this length, orders that the player's game repeats may be outdated.</summary>
+    private const double ShortSilenceSeconds = 3;
+
     private readonly MatchServer _server;
     private readonly MessageRouter _router;
     private readonly MatchServerOptions _options;
@@ -348,7 +351,11 @@ public sealed class Match
         }
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
-        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) participant.LastMessageTime = _server.Now;
+        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended))
+        {
+            if (_stage == Stage.Race) _simulation.OnPlayerHeard(participant.Team, _server.Now - participant.LastMessageTime > ShortSilenceSeconds);
+            participant.LastMessageTime = _server.Now;
+        }
         if (participant.IsDisconnected) UpdatePresence(participant, _server.Now);
         try
         {

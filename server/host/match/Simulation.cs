@@ -71,6 +71,12 @@ public sealed partial class Simulation : TutorialSimulation
         }
     }
 
+    public void OnPlayerHeard(int team, bool isAfterSilence)
+    {
+        foreach (var car in raceManager.vehicleManager.vehicles)
+            if (car.player.teamIndex == team) car.strategy.OnPlayerHeard(isAfterSilence);
+    }
+
     /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
     public void ForgetOrders(int team)
     {

@@ -24,6 +24,7 @@ public partial class SessionStrategy
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
     private float mPitOrdersIgnoredUntilTime;
+    private int mStopsWhenPlayerWasLastHeard;
 
     /// <summary>
     /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
@@ -104,6 +105,17 @@ public partial class SessionStrategy
     public void OnPlayerRejoinsRace()
     {
         if (mPlayerOrders is { } own) mPlayerOrders = own with { Stops = int.MaxValue };
+        mStopsWhenPlayerWasLastHeard = int.MaxValue;
+    }
+
+    /// <summary>
+    /// Call for each message of the player. If his car has made a pit stop during a silence, his game may still send
+    /// the order for that stop, even if the silence was too short for the computer to take over.
+    /// </summary>
+    public void OnPlayerHeard(bool isAfterSilence)
+    {
+        if (isAfterSilence && mVehicle.timer.stops > mStopsWhenPlayerWasLastHeard) mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
+        mStopsWhenPlayerWasLastHeard = mVehicle.timer.stops;
     }
 
     /// <summary>Restores the player's own orders when he comes back.</summary>
