@@ -76,7 +76,10 @@ public static class CareerMaintenance
     private static void RemoveWearFromUnreplaceableParts(ServerFunctionCall call)
     {
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
-            (part.performance, part.reliability) = (part.maxPerformance, Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel));
+            {
+                part.performance = part.maxPerformance;
+                part.reliability = Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel);
+            }
     }
 
     /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
@@ -87,7 +90,9 @@ public static class CareerMaintenance
         if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
         {
             headquarters.HQLevel++;
-            (headquarters.IsUpgrading, headquarters.UpgradeTime, headquarters.UpgradeAd) = (false, -1, false);
+            headquarters.IsUpgrading = false;
+            headquarters.UpgradeTime = -1;
+            headquarters.UpgradeAd = false;
         }
         if (headquarters.ProjectInProgress is not { } running || running.EndTime > call.NowMs) return null;
 

@@ -18,7 +18,8 @@ public sealed partial class GameServer
     /// </summary>
     private void CleanUpDatabase()
     {
-        var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastDatabaseCleanupTicks));
+        var now = Clock.UtcNow.Ticks;
+        var previousCleanupTicks = Interlocked.Read(ref _lastDatabaseCleanupTicks);
         if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks
             || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks)
             return;
@@ -150,7 +151,8 @@ public sealed partial class GameServer
 
     private EmptyReply LinkIdentity(PlayerRecord player, string identityHash, bool canTakeFromOtherPlayer)
     {
-        var (session, owner) = (player.Session, FindPlayerByIdentity(player.Session, identityHash));
+        var session = player.Session;
+        var owner = FindPlayerByIdentity(player.Session, identityHash);
         if (owner == player.Id) return new();
         if (owner != null && !canTakeFromOtherPlayer) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
         if (CountLoginIdentities(session, player.Id) >= MaxLoginIdentitiesPerPlayer)
@@ -200,7 +202,8 @@ public sealed partial class GameServer
 
     private static EmptyReply ConfirmRecoveryKey(PlayerRecord player, string key)
     {
-        var (identityHash, unconfirmedHashes) = (HashIdentity(RecoveryKeys.GetLoginIdentity(key)), player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey));
+        var identityHash = HashIdentity(RecoveryKeys.GetLoginIdentity(key));
+        var unconfirmedHashes = player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey);
         var olderKeyCount = unconfirmedHashes.IndexOf(identityHash);
         if (olderKeyCount < 0) return new();
         DeleteRecoveryKeys(player, unconfirmedHashes, olderKeyCount);

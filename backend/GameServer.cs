@@ -244,13 +244,13 @@ public sealed partial class GameServer : IDisposable
             case FindCareerRequest careerRequest:
                 return FindCareer(player.Session, careerRequest.Key);
             case UpdateContactEmailRequest email:
-                if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
+                if (email.Email is not { Length: <= 200 } || (email.Email != "" && !email.Email.Contains('@')))
                     throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't an e-mail address.");
                 player.SetEmail(email.Email);
                 return new EmptyReply();
             case UpdateAvatarUrlRequest avatar:
-                if (avatar.ImageUrl is not { Length: <= MaxImageUrlLength } || avatar.ImageUrl != ""
-                    && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
+                if (avatar.ImageUrl is not { Length: <= MaxImageUrlLength } || (avatar.ImageUrl != ""
+                    && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https")))
                     throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't the address of a picture.");
                 player.SetAvatar(avatar.ImageUrl);
                 return new EmptyReply();

@@ -71,8 +71,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             // Delete match servers that have been silent for a day. When a new server reports for the first
             // time, also delete the old server at its address, which it has probably replaced. If the old
             // one still runs, because two machines have the same host name, its next report adds it again.
-            if (isFirstReport && knownServer.Report.Address == report.Address
-                || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay)
+            if ((isFirstReport && knownServer.Report.Address == report.Address)
+                || (!aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay))
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
@@ -156,7 +156,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in settingsByGameVersion.Values)
-            if (version != null) (version.ServerDns, version.ServerCertificate) = (chosenServer.Address, chosenServer.Certificate);
+            if (version != null)
+            {
+                version.ServerDns = chosenServer.Address;
+                version.ServerCertificate = chosenServer.Certificate;
+            }
         return new(data) { [GameVersionSettingsKey] = Json.Write(settingsByGameVersion) };
     }
 
@@ -305,8 +309,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
     private static RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup plan, int offset)
     {
-        var (criteria, teams) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id,
-            Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
+        var criteria = plan.Criteria;
+        var teams = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id,
+            Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList();
         var rivalIndices = ChooseRivalForEachTeam(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {

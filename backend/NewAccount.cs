@@ -58,7 +58,8 @@ public static class NewAccount
         call.Player.Set("TutorialsFinished", true);
         call.Player[CurrencyType.Money] = 1500;
         var progress = call.CareerProgress;
-        (progress.Series, progress.HasJoinedSeries) = (series, false);
+        progress.Series = series;
+        progress.HasJoinedSeries = false;
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
         // Cancel the press interview about reaching this series, because the team has only just been founded.
         call.Dilemmas.Interview = null;

@@ -54,7 +54,8 @@ public sealed class NewsGenerator
 
     private void AddGoverningBodyNews()
     {
-        var (week, schedule) = (DayAndWeekCalculator.GetWeekStart(_call.Week), WeeklyStrategyBans.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
+        var week = DayAndWeekCalculator.GetWeekStart(_call.Week);
+        var schedule = WeeklyStrategyBans.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id);
         var ban = schedule.PublicBanEvents[0];
         AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutStrategyBan: true);
         var options = WeeklyStrategyBans.GetVoteOptions(_call.Server, _call.Week).StratIds;
@@ -79,7 +80,8 @@ public sealed class NewsGenerator
 
     private void AddTournamentNews()
     {
-        var (now, today) = (TournamentSchedule.At(_call.Now), DayAndWeekCalculator.DayIndex(_call.Now));
+        var now = TournamentSchedule.At(_call.Now);
+        var today = DayAndWeekCalculator.DayIndex(_call.Now);
         var first = DayAndWeekCalculator.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
         var rosters = _call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster");
         var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
@@ -124,7 +126,8 @@ public sealed class NewsGenerator
     /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
     private void AddVersionNews()
     {
-        var (session, key) = (_call.Session, $"version/{_call.Server.DisplayedGameVersion}");
+        var session = _call.Session;
+        var key = $"version/{_call.Server.DisplayedGameVersion}";
         if (FindFirstRunOfVersion() is not { } versionFirstRunTime)
         {
             versionFirstRunTime = DayAndWeekCalculator.ToMilliseconds(_call.Now);
@@ -141,7 +144,8 @@ public sealed class NewsGenerator
     private void AddSeasonPassNews()
     {
         var seasonPass = _call.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_call.Now)).data;
-        var (startTime, endTime) = (DayAndWeekCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
+        var startTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.startDateUTCMS);
+        var endTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS);
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
         if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey)
             && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is var seasonPassPayout)

@@ -73,10 +73,10 @@ public static class PlayerChosenNameRules
             var category = Rune.GetUnicodeCategory(rune);
             accentCount = category is UnicodeCategory.NonSpacingMark or UnicodeCategory.EnclosingMark ? accentCount + 1 : 0;
             if (accentCount > MaxAccentsPerLetter || rune.Value is '<' or '>' or >= 0xFE00 and <= 0xFE0F or >= 0xE0100 and <= 0xE01EF
-                || rune.IsBmp && InvisibleCharacters.Contains((char)rune.Value)
+                || (rune.IsBmp && InvisibleCharacters.Contains((char)rune.Value))
                 || category is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse
                     or UnicodeCategory.OtherNotAssigned or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
-                || category == UnicodeCategory.SpaceSeparator && rune.Value != ' ') return false;
+                || (category == UnicodeCategory.SpaceSeparator && rune.Value != ' ')) return false;
         }
         return true;
     }

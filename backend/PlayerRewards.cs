@@ -139,10 +139,13 @@ public static class PlayerRewards
         foreach (var cosmetic in cosmetics)
             if (call.GiveCosmeticOrTokens(cosmetic.Type, cosmetic.Id) is > 0 and var replacementTokens) tokens += replacementTokens;
             else newCosmetics.Add(cosmetic);
-        (replyToFill.Currencies, replyToFill.CurrenciesDelta) = (new() { MN = call.Player.Money, PT = call.Player.Tokens }, new() { MN = money, PT = tokens });
-        (replyToFill.Mottos, replyToFill.Logos, replyToFill.LogoBackgrounds, replyToFill.Banners, replyToFill.Liveries) =
-            (GetNewIds(CosmeticType.motto), GetNewIds(CosmeticType.logo), GetNewIds(CosmeticType.logobackground),
-            GetNewIds(CosmeticType.banner), Array.ConvertAll(GetNewIds(CosmeticType.livery), int.Parse));
+        replyToFill.Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens };
+        replyToFill.CurrenciesDelta = new() { MN = money, PT = tokens };
+        replyToFill.Mottos = GetNewIds(CosmeticType.motto);
+        replyToFill.Logos = GetNewIds(CosmeticType.logo);
+        replyToFill.LogoBackgrounds = GetNewIds(CosmeticType.logobackground);
+        replyToFill.Banners = GetNewIds(CosmeticType.banner);
+        replyToFill.Liveries = Array.ConvertAll(GetNewIds(CosmeticType.livery), int.Parse);
 
         string[] GetNewIds(CosmeticType type) => [.. newCosmetics.Where(cosmetic => cosmetic.Type == type).Select(cosmetic => cosmetic.Id)];
     }

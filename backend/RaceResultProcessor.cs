@@ -88,9 +88,16 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
     private PostRaceProcessingResult Run()
     {
-        (_raceRewards.D1P, _raceRewards.D2P, _raceRewards.GM, _raceRewards.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
-        (_raceRewards.FL, _raceRewards.P, _raceRewards.Pits) = (race.FastestLap, race.Pole, race.Pits);
-        (_raceRewards.RaceIndex, _raceRewards.R, _raceRewards.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
+        _raceRewards.D1P = race.D1Pos;
+        _raceRewards.D2P = race.D2Pos;
+        _raceRewards.GM = (int)race.Mode;
+        _raceRewards.Pos = race.Better - 1;
+        _raceRewards.FL = race.FastestLap;
+        _raceRewards.P = race.Pole;
+        _raceRewards.Pits = race.Pits;
+        _raceRewards.RaceIndex = race.RaceIndex;
+        _raceRewards.R = race.RivalBeaten == true;
+        _raceRewards.SponsorTarget = race.Objective;
         // Always send the time at which the shop's promotion deal ends, because the game copies it even after races without a promotion.
         _raceRewards.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
@@ -123,7 +130,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.IsWillingToRenewContract;
 
         _raceRewards.Rewards ??= new();
-        (_raceRewards.Rewards.MN, _raceRewards.Rewards.PT) = (_player.Money, _player.Tokens);
+        _raceRewards.Rewards.MN = _player.Money;
+        _raceRewards.Rewards.PT = _player.Tokens;
         if (_raceRewards.RewardsDelta.EC != null) _raceRewards.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _raceRewards.Rewards.TT = _player[CurrencyType.TournamentTokens];
         changedCareerData.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
@@ -144,7 +152,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// </summary>
     private PostRaceProcessingResult SettleWithoutPrizes()
     {
-        (_raceRewards.Rewards, _raceRewards.RewardsDelta.MN) = (new() { MN = _player.Money, PT = _player.Tokens }, 0);
+        _raceRewards.Rewards = new() { MN = _player.Money, PT = _player.Tokens };
+        _raceRewards.RewardsDelta.MN = 0;
         var drivers = _driverIds.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
         return new()
         {
@@ -170,10 +179,13 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         };
         var money = (prizes?.GetPrizeMoney(race.D1Pos) ?? 0) + (prizes?.GetPrizeMoney(race.D2Pos) ?? 0);
         var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, race.Lent, race.Drivers);
-        var (traits, sponsorMoney) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _gameContent.Series(race.Series)!.SponsorBonus : 0);
+        var traits = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
+        var sponsorMoney = race.ReachedTarget ? _gameContent.Series(race.Series)!.SponsorBonus : 0;
         money += traits + sponsorMoney;
 
-        (_raceRewards.RewardsDelta.MN, _raceRewards.RewardsDelta.TraitMoney, _raceRewards.RewardsDelta.SponsorMoney) = (money, traits, sponsorMoney);
+        _raceRewards.RewardsDelta.MN = money;
+        _raceRewards.RewardsDelta.TraitMoney = traits;
+        _raceRewards.RewardsDelta.SponsorMoney = sponsorMoney;
         _player.Earn(CurrencyType.Money, money);
         if (race.IsTrial) return;
         _player.Statistics.Add("PrizeMoney", money);
@@ -241,8 +253,11 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         TournamentFunctions.AddResult(call, tournament, race.Better);
         var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
-        (_raceRewards.RewardsDelta.TT, _raceRewards.TournamentID, _raceRewards.TournamentPts, _raceRewards.TournamentPos, _raceRewards.TournamentDayIndex) =
-            (tokens, tournament.Tournament, tournament.Points, race.Better - 1, tournament.Day);
+        _raceRewards.RewardsDelta.TT = tokens;
+        _raceRewards.TournamentID = tournament.Tournament;
+        _raceRewards.TournamentPts = tournament.Points;
+        _raceRewards.TournamentPos = race.Better - 1;
+        _raceRewards.TournamentDayIndex = tournament.Day;
     }
 
     // ---- drivers ----
@@ -409,7 +424,12 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     {
         foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })
         {
-            foreach (var part in car) (part.performanceDamage, part.reliabilityDamage, part.isNew) = (0, 0, false);
+            foreach (var part in car)
+            {
+                part.performanceDamage = 0;
+                part.reliabilityDamage = 0;
+                part.isNew = false;
+            }
             var wornPart = call.Random.Pick(car);
             // Parts that the player can't replace yet don't wear.
             if (!PartsRules.IsOpen(_gameContent, wornPart.partType, call.CareerProgress.Series)) continue;
@@ -417,12 +437,14 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             if (call.Random.Chance(60))
             {
                 var left = (int)MathF.Round(wornPart.reliability * factor, MidpointRounding.ToEven);
-                (wornPart.reliabilityDamage, wornPart.reliability) = (wornPart.reliability - left, left);
+                wornPart.reliabilityDamage = wornPart.reliability - left;
+                wornPart.reliability = left;
             }
             else
             {
                 var left = (int)MathF.Round(wornPart.performance * factor, MidpointRounding.ToEven);
-                (wornPart.performanceDamage, wornPart.performance) = (wornPart.performance - left, left);
+                wornPart.performanceDamage = wornPart.performance - left;
+                wornPart.performance = left;
             }
         }
     }

@@ -71,7 +71,8 @@ public static class RaceTeamBuilder
                 opponentData.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, teamNumber, eventData);
             return opponentData;
         }
-        (opponentData.UserData.AvatarUrl, opponentData.UserData.VIPStatus) = (player.AvatarUrl, player.Membership);
+        opponentData.UserData.AvatarUrl = player.AvatarUrl;
+        opponentData.UserData.VIPStatus = player.Membership;
         opponentData.ProfileInfo.LiveryID = player.GetNumber(eventTeam == null ? "LiveryID" : WeeklyEventFunctions.EventLiveryIdKey, LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
         (opponentData.Reported, opponentData.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
@@ -88,7 +89,9 @@ public static class RaceTeamBuilder
     /// <param name="race">The race's seed.</param>
     public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
     {
-        var (isComputerTeam, stats, random) = (ComputerTeams.TryParseTeamID(id, out _, out _), team.GetCarAndDriverRatings(series), new Dice("trouble", race, id));
+        var isComputerTeam = ComputerTeams.TryParseTeamID(id, out _, out _);
+        var stats = team.GetCarAndDriverRatings(series);
+        var random = new Dice("trouble", race, id);
         foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })
             if (isComputerTeam && random.Chance(DefectChancePercent)) car.REL = random.NextBetween(MinDefectiveCarReliability, MaxDefectiveCarReliability);
         return new() { id = id, B = isComputerTeam, RaceDeck = Json.Write(stats) };

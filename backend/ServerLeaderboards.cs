@@ -47,9 +47,11 @@ public sealed class ServerLeaderboards(GameServer server)
 
     public LeaderboardReply Top(IDatabaseSession session, GetLeaderboardRequest request, string player)
     {
-        var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
+        var board = request.StatisticName;
+        var version = Version(request.StatisticName, request.Version);
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
-        var (start, count) = (Math.Clamp(request.StartPosition, 0, MaxPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
+        var start = Math.Clamp(request.StartPosition, 0, MaxPlace);
+        var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         return CreateReply(board, version, request.FriendsOnly
             ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)])
             : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player), start, count));
@@ -57,7 +59,8 @@ public sealed class ServerLeaderboards(GameServer server)
 
     public LeaderboardReply GetRowsAroundPlayer(IDatabaseSession session, GetLeaderboardAroundPlayerRequest request, string player)
     {
-        var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
+        var board = request.StatisticName;
+        var version = Version(request.StatisticName, request.Version);
         var id = request.PlayerId ?? player;
         if (id == ReservedLeaderboardEntryIDs.TotalPlayersEntryID)
             return CreateReply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
@@ -107,9 +110,11 @@ public sealed class ServerLeaderboards(GameServer server)
             if (person() is [var details])
             {
                 var tags = VLTShared.Json.Read<List<string>>(details.Tags);
-                (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (details.Name, details.Avatar, tags.Contains("SANITISE_NAME"));
-                (row.Membership, row.Tags) = (VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow)),
-                    tags.FindAll(TournamentFunctions.IsRaceCountAccountTag));
+                row.DisplayName = details.Name;
+                row.AvatarUrl = details.Avatar;
+                row.SanitiseName = tags.Contains("SANITISE_NAME");
+                row.Membership = VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow));
+                row.Tags = tags.FindAll(TournamentFunctions.IsRaceCountAccountTag);
                 if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
             }
         return rows;
@@ -205,11 +210,13 @@ public sealed class ServerLeaderboards(GameServer server)
         if (players.Count == 0 && first > 0) return [];
 
         var rows = new List<LeaderboardEntry>();
-        var (player, team, shared) = (0, first == 0 ? 0 : teams.Count(other => other.StatValue > players[0].StatValue), 0);
+        var player = 0;
+        var team = first == 0 ? 0 : teams.Count(other => other.StatValue > players[0].StatValue);
+        var shared = 0;
         while (first + player + team < start + count && (player < players.Count || team < teams.Length))
         {
             var place = first + player + team;
-            var isPlayer = team == teams.Length || player < players.Count && players[player].StatValue >= teams[team].StatValue;
+            var isPlayer = team == teams.Length || (player < players.Count && players[player].StatValue >= teams[team].StatValue);
             if (!isPlayer || player == 0 || players[player].StatValue < players[player - 1].StatValue) shared = place;
             var next = isPlayer ? players[player++] : teams[team++];
             if (place >= start) rows.Add(CreateLeaderboardRow(next, shared));
@@ -280,7 +287,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var (eventData, first) = (server.TitleData.Event(now), DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number)));
+        var eventData = server.TitleData.Event(now);
+        var first = DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number));
         if (number < MinScheduledEventLeaderboardId || first > now) yield break;
         // If this isn't the leaderboard of the current event, look for its event among the
         // game's own events. The operator may have replaced that event early: its computer

@@ -118,8 +118,11 @@ public sealed class Shop
         var reply = new PurchaseReply();
         if (item.Days > 0) reply.Items.Add(ExtendVipMembership(call, item, item.Days));
         else GiveContents(call, item, reply);
-        (reply.MN, reply.PT, reply.EC, reply.TT, reply.IR) = (call.Player.Money, call.Player.Tokens,
-            call.Player[CurrencyType.EventCurrency], call.Player[CurrencyType.TournamentTokens], call.Player[CurrencyType.InstantResearchTokens]);
+        reply.MN = call.Player.Money;
+        reply.PT = call.Player.Tokens;
+        reply.EC = call.Player[CurrencyType.EventCurrency];
+        reply.TT = call.Player[CurrencyType.TournamentTokens];
+        reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         return reply;
     }
 

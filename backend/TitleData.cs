@@ -157,7 +157,8 @@ public sealed class TitleData : IBalancingTableReader
     private Dictionary<string, object> CreateDateDependentData(DateTime now)
     {
         var content = _server.Content;
-        var (day, week) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.WeekIndex(now));
+        var day = DayAndWeekCalculator.DayIndex(now);
+        var week = DayAndWeekCalculator.WeekIndex(now);
         return new()
         {
             ["DailyRewardIndex"] = $"{day}",
@@ -307,7 +308,8 @@ public sealed class TitleData : IBalancingTableReader
     {
         foreach (var (key, days) in PeriodDaysByConfigKey)
         {
-            var (next, currentList) = (DayAndWeekCalculator.DayIndex(now) / days + 1, _jsonByKey[key]);
+            var next = DayAndWeekCalculator.DayIndex(now) / days + 1;
+            var currentList = _jsonByKey[key];
             var configVersions = _configVersionsByKey[key] = session.Query("SELECT value FROM meta WHERE key = $1",
                 row => Json.Read<List<ConfigListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (configVersions.LastOrDefault()?.List == currentList) continue;

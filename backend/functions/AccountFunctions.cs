@@ -189,7 +189,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Session.LockPlayerRecord(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         // After each change of name, the player can be reported again, even if he goes back to a name that was hidden.
-        var (reportedNames, change) = (call.Player.Get<List<string>>(NamesReportedByPlayerKey), other.Get<NameChangeRecord>(NameChangeRecordKey).Changes);
+        var reportedNames = call.Player.Get<List<string>>(NamesReportedByPlayerKey);
+        var change = other.Get<NameChangeRecord>(NameChangeRecordKey).Changes;
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);

@@ -42,10 +42,15 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
 
     public RetentionAdvertWatchResponse Retention_OnRewardAdvertWatched(RequestRetentionAdvertWatch request)
     {
-        var (table, series) = (GetRewardTable(), $"{call.CareerProgress.Series}");
+        var table = GetRewardTable();
+        var series = $"{call.CareerProgress.Series}";
         var seriesRewards = table.advertRewards.GetValueOrDefault(series) ?? [];
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
-        if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
+        if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS))
+        {
+            state.adIndex = 0;
+            state.nextResetTimeUTCMS = -1;
+        }
         var reply = new RetentionAdvertWatchResponse();
         if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryRedeemWatchedAdvert(call))
         {
@@ -54,7 +59,8 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
             // The cool-down starts when the player gets the first reward for watching an advert.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown) state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
         }
-        (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);
+        reply.adIndex = state.adIndex;
+        reply.nextResetTimeUTCMS = state.nextResetTimeUTCMS;
         return reply;
     }
 }

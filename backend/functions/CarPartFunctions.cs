@@ -166,7 +166,10 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
             part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
         else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
         foreach (var wornPart in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
-            (wornPart.performanceDamage, wornPart.reliabilityDamage) = (0, 0);
+            {
+                wornPart.performanceDamage = 0;
+                wornPart.reliabilityDamage = 0;
+            }
         call.Player.Set(HasImprovedPartsKey, true);
         return CreateReply();
     }

@@ -74,8 +74,10 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         if (progress.Championship != ChampionshipData.TutorialChampionshipID) return CreateReply();
         call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money,
             call.Content.Championship(ChampionshipData.TutorialChampionshipID)!.RaceEntryFee);
-        (progress.Series, progress.Championship, progress.HasJoinedSeries, progress.ChampInterview) =
-            (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
+        progress.Series = 0;
+        progress.Championship = PlayerChampionshipData.NoChampionship;
+        progress.HasJoinedSeries = false;
+        progress.ChampInterview = PlayerChampionshipData.NoChampionship;
         var reply = CreateReply();
         reply.MN = call.Player.Money;
         return reply;

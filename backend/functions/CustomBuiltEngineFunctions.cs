@@ -160,7 +160,8 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         var engine = GetCurrentEngine(call);
         if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2))
             throw new RefusedException("That colour isn't yours yet.");
-        (engine.Colour1, engine.Colour2) = (request.Colour1, request.Colour2);
+        engine.Colour1 = request.Colour1;
+        engine.Colour2 = request.Colour2;
         return CreateReply();
     }
 

@@ -53,7 +53,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
     public static DilemmaToRun? Interview(ServerFunctionCall call)
     {
-        var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
+        var state = call.Dilemmas;
+        var place = call.CareerProgress.Championship;
         var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = LowestInterviewDilemmaId + championships.FindIndex(championship => championship.ID == place);
         // If the player hasn't answered this interview yet, return it again. Otherwise, the code
@@ -93,11 +94,11 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         && !dilemma.options.Exists(option => HasNoEffect(option.outcome));
 
     /// <summary>Whether an answer would improve an engineer or drivers who can't get any better.</summary>
-    private bool HasNoEffect(DilemmaOutcome outcome) => call.Headquarters.Engineer is { } engineer
-        && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
-            || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
-            || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)
-        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State));
+    private bool HasNoEffect(DilemmaOutcome outcome) => (call.Headquarters.Engineer is { } engineer
+        && ((outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT)
+            || (outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT)
+            || (outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)))
+        || (outcome.XPBoth > 0 && !Drivers().Any(driver => DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)));
 
     /// <summary>
     /// Whether a value meets a dilemma's condition. The condition's comparison is a number:
@@ -162,8 +163,10 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var state = call.Dilemmas;
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
         var reply = Apply(open, request.outcome);
-        (state.Open, state.Races) = (null, RacesBetweenDilemmas);
-        (reply.Races, reply.HasDilemma) = (state.Races, false);
+        state.Open = null;
+        state.Races = RacesBetweenDilemmas;
+        reply.Races = state.Races;
+        reply.HasDilemma = false;
         return reply;
     }
 

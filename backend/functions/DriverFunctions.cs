@@ -62,7 +62,11 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     private void StartNegotiation(Owned<DriverCardState> driver)
     {
         if (HasContractCooldown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
-        if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (GetContractTerms(driver).DealPoint, GetContractTerms(driver).BasePatience);
+        if (driver.State.DealPoint == 0)
+        {
+            driver.State.DealPoint = GetContractTerms(driver).DealPoint;
+            driver.State.Patience = GetContractTerms(driver).BasePatience;
+        }
     }
 
     public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => OfferContract(request, false);
@@ -94,10 +98,12 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (!accepted && --driver.State.Patience + call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
             // The negotiations have failed and are deleted, but the reply still contains how far apart offer and demand were.
-            var (dealPoint, offer) = (driver.State.DealPoint, driver.State.DealOffer);
+            var dealPoint = driver.State.DealPoint;
+            var offer = driver.State.DealOffer;
             OffendDriver(driver);
             var last = CreateReply(driver, false);
-            (last.driverContract.DealPoint, last.driverContract.DealOffer) = (dealPoint, offer);
+            last.driverContract.DealPoint = dealPoint;
+            last.driverContract.DealOffer = offer;
             return last;
         }
         return CreateReply(driver, accepted);
@@ -105,7 +111,9 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     private void OffendDriver(Owned<DriverCardState> driver)
     {
-        (driver.State.DealOffer, driver.State.DealPoint, driver.State.IsHiringPending) = ([], 0, false);
+        driver.State.DealOffer = [];
+        driver.State.DealPoint = 0;
+        driver.State.IsHiringPending = false;
         driver.State.Patience = GetContractTerms(driver).BasePatience;
         if (!HasContractCooldown(driver.Item.ItemId))
             call.DriverNegotiationCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
@@ -118,7 +126,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var driver = call.Driver(request.DriverID);
         var replacedDriver = call.Driver(request.DriverToReplaceID);
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
-            || rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call))
+            || (rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call)))
         {
             // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
             if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)
@@ -144,18 +152,26 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             Length = Length(length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
-        (driver.State.DealOffer, driver.State.DealPoint, driver.State.IsHiringPending, driver.State.IsWillingToRenewContract) = ([], 0, false, true);
+        driver.State.DealOffer = [];
+        driver.State.DealPoint = 0;
+        driver.State.IsHiringPending = false;
+        driver.State.IsWillingToRenewContract = true;
         driver.State.Patience = row.BasePatience;
         call.Player.Get<Dictionary<string, int>>(DriverLevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
         // Put the new driver into the stored team now, because the game sends the whole new team only after this call.
         if (replacedDriver != driver)
-            (driverInCar.ItemId, driverInCar.Level, driverInCar.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
+            {
+                driverInCar.ItemId = driver.Item.ItemId;
+                driverInCar.Level = driver.State.Level;
+                driverInCar.Upgrades = [.. driver.State.Stats];
+            }
 
         CareerMaintenance.ReopenDriverNegotiations(call);
         var reply = CreateReply(driver);
-        (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, replacedDriver.State.TemporaryTraits);
+        reply.MN = call.Player.Money;
+        reply.replaced_driver_traits = replacedDriver.State.TemporaryTraits;
         return reply;
     }
 
@@ -226,7 +242,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
-        var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
+        var last = steps.FindIndex(step => step.Id == LevelUpTutorialStepId);
+        var now = steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep"));
         return now < last && last - now <= FreeLevelUpPeriodInSteps;
     }
 
@@ -295,7 +312,10 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     private void UpdateDriverInTeam(Owned<DriverCardState> driver)
     {
         if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } driverInCar)
-            (driverInCar.Level, driverInCar.Upgrades) = (driver.State.Level, [.. driver.State.Stats]);
+            {
+                driverInCar.Level = driver.State.Level;
+                driverInCar.Upgrades = [.. driver.State.Stats];
+            }
     }
 
     // ---- drivers who leave the game ----
@@ -314,7 +334,11 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             for (var level = 0; level < driver.State.Level; level++)
             {
                 var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall + level)!;
-                if (experience < row.XP[level]) (experienceBoostCount, experience) = (experienceBoostCount + 1, experience + row.XPBoost);
+                if (experience < row.XP[level])
+                {
+                    experienceBoostCount = experienceBoostCount + 1;
+                    experience = experience + row.XPBoost;
+                }
                 experience -= row.XP[level];
                 money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);
             }

@@ -84,8 +84,8 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
             (engine.State.UnlockedModesBySlot[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
         }
         var reply = Finished(engine, UpgradeType.EngineMode, paid);
-        (reply.UpgradeInfo!.EngineModeSlot, reply.UpgradeInfo.EngineModeIndexInSlot) = (request.EngineModeSlot,
-            request.ModeIndexInSlot);
+        reply.UpgradeInfo!.EngineModeSlot = request.EngineModeSlot;
+        reply.UpgradeInfo.EngineModeIndexInSlot = request.ModeIndexInSlot;
         return reply;
     }
 
@@ -144,8 +144,9 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
             if (copies.Length == 0) continue;
             var states = copies.Select(copy => EngineCardState.Read(copy.CustomData)).ToArray();
             var best = states[0];
-            (best.TopSpeedLevel, best.ReliabilityLevel, best.FuelEfficiencyLevel) = (states.Max(s => s.TopSpeedLevel), states.Max(s => s.ReliabilityLevel),
-                states.Max(s => s.FuelEfficiencyLevel));
+            best.TopSpeedLevel = states.Max(s => s.TopSpeedLevel);
+            best.ReliabilityLevel = states.Max(s => s.ReliabilityLevel);
+            best.FuelEfficiencyLevel = states.Max(s => s.FuelEfficiencyLevel);
             best.UpgradedTraitIndices = [.. states.SelectMany(s => s.UpgradedTraitIndices).Distinct().Order()];
             best.UnlockedModesBySlot = [.. Enumerable.Range(0, states.Max(s => s.UnlockedModesBySlot.Count)).Select(slot =>
                 states.SelectMany(s => s.UnlockedModesBySlot.ElementAtOrDefault(slot) ?? []).Distinct().Order().ToList())];

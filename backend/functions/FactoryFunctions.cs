@@ -40,7 +40,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
 
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
-        (headquarters.IsUpgrading, headquarters.UpgradeTime) = (true, call.MinutesFromNow(row.UpgradeTime));
+        headquarters.IsUpgrading = true;
+        headquarters.UpgradeTime = call.MinutesFromNow(row.UpgradeTime);
         return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
     }
 

@@ -49,7 +49,8 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     public List<PWFInviteData> PushNotifications_GetGroupInvitations()
     {
         if (!call.Player.Has(RoomInvitationsKey)) return [];
-        var (invitations, open) = (call.Player.Get<List<Invitation>>(RoomInvitationsKey), new List<PWFInviteData>());
+        var invitations = call.Player.Get<List<Invitation>>(RoomInvitationsKey);
+        var open = new List<PWFInviteData>();
         foreach (var invitation in invitations.ToArray())
             if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchBackend.GetRoomCode(sender) == invitation.Code)
                 open.Add(new()
@@ -84,7 +85,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         if (id == "") return;
         call.Player.Set(ReferrerKey, "");
         call.Session.LockPlayerRecord(id);
-        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals) return;
+        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || (friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals)) return;
         friend.Set(ReferralCountKey, referralCount + 1);
         friend.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey).Add(call.Player.Name);
         friend.Save();

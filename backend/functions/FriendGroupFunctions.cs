@@ -45,7 +45,7 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestWithGroupId request)
     {
-        if (FindGroup(call, request.GroupId) is not { } group || group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId))
+        if (FindGroup(call, request.GroupId) is not { } group || (group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId)))
             throw new RefusedException("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }

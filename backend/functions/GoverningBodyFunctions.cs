@@ -33,8 +33,13 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
         var end = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 2));
-        if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);
-        (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat) = (end, request.StratId ?? "");
+        if (end != record.LastSubmittedT7BanEnd)
+        {
+            record.EarlierT7BanEnd = record.LastSubmittedT7BanEnd;
+            record.EarlierT7Strat = record.LastSubmittedT7Strat;
+        }
+        record.LastSubmittedT7BanEnd = end;
+        record.LastSubmittedT7Strat = request.StratId ?? "";
     }
 
     public void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request)

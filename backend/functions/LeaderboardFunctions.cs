@@ -15,7 +15,8 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (tier, week) = (OwnLeague.Tier, FindWeekWithUnpaidPrize());
+        var tier = OwnLeague.Tier;
+        var week = FindWeekWithUnpaidPrize();
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
         if (call.Now < DayAndWeekCalculator.GetLeaderboardPrizeTime(week))

@@ -60,7 +60,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         // The player has no ticket for a race, so his game has probably sent this result
         // twice: the ticket is removed when the result is stored. Ignore the repetition.
         if (ticket.Seed == 0) return;
-        (ticket.Championship, ticket.Mode) = (call.CareerProgress.Championship, GameModes.Championship);
+        ticket.Championship = call.CareerProgress.Championship;
+        ticket.Mode = GameModes.Championship;
         StoreOutcome(call, ticket, new()
         {
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
@@ -75,11 +76,16 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
         if (RaceResultProcessor.Waiting(call) != null) RaceResultProcessor.SettleLastRace(call);
-        (outcome.Event, outcome.EventNumber, outcome.Day) =
-            (ticket.Event, ticket.EventNumber, DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started)));
-        (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
-        (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
-            (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
+        outcome.Event = ticket.Event;
+        outcome.EventNumber = ticket.EventNumber;
+        outcome.Day = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
+        outcome.Lent = ticket.Lent;
+        outcome.Drivers = ticket.Drivers;
+        outcome.Mode = ticket.Mode;
+        outcome.Championship = ticket.Championship;
+        outcome.Series = ticket.Series;
+        outcome.RaceIndex = ticket.RaceIndex;
+        outcome.Objective = ticket.Objective;
         if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
         call.Player.Set(RaceResultProcessor.UnprocessedRaceResultKey, outcome);
     }
@@ -143,7 +149,11 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     {
         PaidFee fee;
         RaceEntryTicket ticket;
-        if (MatchBackend.LeaveMatch(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
+        if (MatchBackend.LeaveMatch(call) is { } match)
+        {
+            fee = match.Fee;
+            ticket = match.Ticket;
+        }
         else
         {
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));

@@ -186,7 +186,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
 
     private PayForRaceResult WithBalances(PayForRaceResult result)
     {
-        (result.MN, result.PT, result.EC) = (call.Player.Money, call.Player.Tokens, call.Player[CurrencyType.EventCurrency]);
+        result.MN = call.Player.Money;
+        result.PT = call.Player.Tokens;
+        result.EC = call.Player[CurrencyType.EventCurrency];
         return result;
     }
 

@@ -18,8 +18,9 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             claimed = true, rewards = call.GivePrize(table.freeRewards[series].rewards), DriverCooldown = call.DriverNegotiationCooldowns,
             WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.IsWillingToRenewContract == true)],
         };
-        (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
-            (call.CareerProgress.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
+        record.lastCollectSeries = call.CareerProgress.Series;
+        record.lastCollectTimeUTCMS = call.NowMs;
+        record.nextCollectTimeUTCMS = call.NowMs + table.freeCooldowns[series].durationMS;
         reply.nextCollectTimeUTCMS = record.nextCollectTimeUTCMS;
         return reply;
     }
@@ -89,7 +90,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             reply.reward = call.GivePrize(today);
             reply.claimed = true;
             calendar.Index++;
-            (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
+            calendar.LastDay = call.Day;
+            calendar.LastTime = call.NowMs;
         }
         // The second reward of a day, which the player gets for watching an advert.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
@@ -99,7 +101,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             reply.claimed = true;
             calendar.AdIndex++;
         }
-        (reply.currentDailyAdsIndex, reply.lastCollectedTimeUTCMS) = (calendar.AdIndex, calendar.LastTime);
+        reply.currentDailyAdsIndex = calendar.AdIndex;
+        reply.lastCollectedTimeUTCMS = calendar.LastTime;
         return reply;
     }
 

@@ -4,10 +4,17 @@ namespace Backend;
 
 public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunctions
 {
-    public static void Open(SponsorPlayerData sponsor, int tier) =>
-        (sponsor.state, sponsor.tier, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.optionA,
-            sponsor.optionB, sponsor.raceComplete) =
-        (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
+    public static void Open(SponsorPlayerData sponsor, int tier)
+        {
+            sponsor.state = SponsorState.Choosing;
+            sponsor.tier = tier;
+            sponsor.sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED;
+            sponsor.startTime = 0;
+            sponsor.endTime = 0;
+            sponsor.optionA = -1;
+            sponsor.optionB = -1;
+            sponsor.raceComplete = false;
+        }
 
     /// <summary>Two sponsors' offers, between which the player can choose. They stay the same until he signs one.</summary>
     public SponsorOptionResponse Sponsor_GetOptions()
@@ -21,7 +28,8 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
             // that pay the most tokens, and they never come from the same company.
             var money = call.Random.Pick(Best(pay => pay.money));
             var tokens = call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
-            (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);
+            sponsor.optionA = money.ID;
+            sponsor.optionB = tokens.ID;
         }
         return new() { A = FindObjective(sponsor.optionA), B = FindObjective(sponsor.optionB) };
 
@@ -38,9 +46,11 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
         if (sponsor.state == SponsorState.InProgress) return sponsor;
         if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new RefusedException("There is no sponsor offer to sign at the moment.");
         var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.CareerProgress.Series] / 60.0;
-        (sponsor.state, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.raceComplete) =
-            (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs,
-                call.MinutesFromNow(minutes), false);
+        sponsor.state = SponsorState.InProgress;
+        sponsor.sponsorID = request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB;
+        sponsor.startTime = call.NowMs;
+        sponsor.endTime = call.MinutesFromNow(minutes);
+        sponsor.raceComplete = false;
         return sponsor;
     }
 

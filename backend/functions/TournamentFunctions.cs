@@ -111,7 +111,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     {
         var firstPlayer = players[0];
         var today = TournamentSchedule.At(firstPlayer.Now);
-        var (opponentResults, own) = (GetOpponentResults(firstPlayer.Player), firstPlayer.Player.Statistics.Get(LeaderboardName, today.ID));
+        var opponentResults = GetOpponentResults(firstPlayer.Player);
+        var own = firstPlayer.Player.Statistics.Get(LeaderboardName, today.ID);
         var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.HasRaceLeftToday(team, today.ID, firstPlayer.Now, opponentResults)
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
@@ -153,7 +154,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     {
         var results = Tournament_GetResults();
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
-        var (tournament, position) = (FindTournamentWithUnpaidPrize(), results.PlayerTournamentPosition);
+        var tournament = FindTournamentWithUnpaidPrize();
+        var position = results.PlayerTournamentPosition;
         var rewards = LeaderboardPrizeBrackets.GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
         for (var i = 0; i < rewards.types.Length; i++)

@@ -47,7 +47,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
 
     /// <summary>Whether the player has raced in an event today. A race counts as soon as it is over, even if it hasn't been settled yet.</summary>
     public static bool HasRacedToday(ServerFunctionCall call) => call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay == call.Day
-        || RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
+        || (RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day);
 
     /// <summary>
     /// Stores that the player has raced in the event today, although he has given up the
@@ -125,15 +125,19 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     {
         if (race.EventPoints == null) Count(call, race);
         if (FindChampionship(call.Content, race.Event) is not { } championship) return;
-        (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, race.EventPoints!.Value);
+        result.EventID = championship.id;
+        result.EventNumber = race.EventNumber;
+        result.EventPts = race.EventPoints!.Value;
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
         var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
         if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
-        (lastPlayedEvent.lastPlayedEventID, lastPlayedEvent.lastPlayedLeaderboardVersion, lastPlayedEvent.lastPlayedDay) =
-            (championship.id, race.EventNumber, race.Day ?? call.Day);
-        (result.TotalPoints, result.EventDay) = (totalPoints, lastPlayedEvent.lastPlayedDay);
+        lastPlayedEvent.lastPlayedEventID = championship.id;
+        lastPlayedEvent.lastPlayedLeaderboardVersion = race.EventNumber;
+        lastPlayedEvent.lastPlayedDay = race.Day ?? call.Day;
+        result.TotalPoints = totalPoints;
+        result.EventDay = lastPlayedEvent.lastPlayedDay;
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {
             // The player earns one star, the event currency, for each point.
@@ -170,7 +174,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         var prize = new EventCosmeticRewards();
         if (lastPlayedEvent.collectedLeaderboardVersion == lastPlayedEvent.lastPlayedLeaderboardVersion
-            || Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == lastPlayedEvent.lastPlayedLeaderboardVersion) return prize;
+            || (Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
         lastPlayedEvent.collectedLeaderboardVersion = lastPlayedEvent.lastPlayedLeaderboardVersion;
         if (FindChampionship(call.Content, lastPlayedEvent.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
         // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.

@@ -109,8 +109,10 @@ public sealed class BackendService : IDisposable
     /// <exception cref="IOException">The port is taken.</exception>
     public BackendService(GameServer server, ServiceOptions options)
     {
-        (_server, _options) = (server, options);
-        (_playerRateLimiter, _anonymousRateLimiter) = (CreateRateLimiter(), CreateRateLimiter());
+        _server = server;
+        _options = options;
+        _playerRateLimiter = CreateRateLimiter();
+        _anonymousRateLimiter = CreateRateLimiter();
         _accountCreationQuotas = [new(TimeSpan.FromMinutes(1), options.MaxNewAccountsPerMinute), new(TimeSpan.FromDays(1), options.MaxNewAccountsPerDay)];
         _usageEventQuota = new(TimeSpan.FromDays(1), options.MaxUsageEventBytesPerDay);
 

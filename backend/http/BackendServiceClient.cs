@@ -21,7 +21,8 @@ public sealed class BackendServiceClient : IDisposable
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public BackendServiceClient(string address, bool shouldUseLongTimeout = false)
     {
-        (_address, _client) = (address, ServiceAddress.CreateClient(address));
+        _address = address;
+        _client = ServiceAddress.CreateClient(address);
         _client.Timeout = shouldUseLongTimeout ? AutomatedRunTimeout : Timeout;
     }
 

@@ -31,7 +31,9 @@ public sealed class ServiceCertificate
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
     public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
     {
-        (_pinnedCertificateFile, _host, _log) = (Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx"), host, log ?? (_ => { }));
+        _pinnedCertificateFile = Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx");
+        _host = host;
+        _log = log ?? (_ => { });
         if (file == null && !File.Exists(_pinnedCertificateFile)) CreateOwnCertificate(now);
         _latestCertificateFile = file ?? _pinnedCertificateFile;
         _lastFileContent = File.ReadAllBytes(_latestCertificateFile);
@@ -83,7 +85,8 @@ public sealed class ServiceCertificate
         {
             var bytes = File.ReadAllBytes(_latestCertificateFile);
             var renewedCertificate = bytes.AsSpan().SequenceEqual(_lastFileContent) ? null : Read(_latestCertificateFile, out isTrusted);
-            (_lastFileContent, ReadError) = (bytes, null);
+            _lastFileContent = bytes;
+            ReadError = null;
             if (renewedCertificate == null) return;
             if (KeyFingerprint == null ? isTrusted : KeyFingerprint == GetKeyFingerprint(renewedCertificate))
             {
@@ -139,7 +142,8 @@ public sealed class ServiceCertificate
     private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection otherCertificates, X509VerificationFlags ignoredErrors)
     {
         using var chain = new X509Chain();
-        (chain.ChainPolicy.RevocationMode, chain.ChainPolicy.DisableCertificateDownloads) = (X509RevocationMode.NoCheck, true);
+        chain.ChainPolicy.RevocationMode = X509RevocationMode.NoCheck;
+        chain.ChainPolicy.DisableCertificateDownloads = true;
         chain.ChainPolicy.ExtraStore.AddRange(otherCertificates);
         chain.ChainPolicy.VerificationFlags = ignoredErrors;
         return chain.Build(certificate);

@@ -57,13 +57,17 @@ public sealed class AddressRateLimiter(TimeProvider clock, int maxCallsPerSecond
         {
             var second = clock.GetTimestamp() / clock.TimestampFrequency;
             if (second != _currentSecond)
-                (_previousCallsByAddress, _currentCallsByAddress, _currentSecond) = (second == _currentSecond + 1 ? _currentCallsByAddress : [], [], second);
+                {
+                    _previousCallsByAddress = second == _currentSecond + 1 ? _currentCallsByAddress : [];
+                    _currentCallsByAddress = [];
+                    _currentSecond = second;
+                }
             if (!_currentCallsByAddress.TryGetValue(address, out var addressCalls)) _currentCallsByAddress[address] = addressCalls = new();
             var own = addressCalls.CallCountsByCaller[who] = addressCalls.CallCountsByCaller.GetValueOrDefault(who) + 1;
             // Expect at least as many callers as in the previous second, because most of them will call again.
             var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
             if (own > maxCallsPerSecondPerCaller || addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress
-                || addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress / 2 && own > Math.Max(1, maxCallsPerSecondPerAddress / 2 / callerCount))
+                || (addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress / 2 && own > Math.Max(1, maxCallsPerSecondPerAddress / 2 / callerCount)))
                 return false;
             addressCalls.AcceptedCallCount++;
             return true;

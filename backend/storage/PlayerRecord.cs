@@ -63,9 +63,14 @@ public sealed partial class PlayerRecord
     /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
     public static PlayerRecord? FindAndPreloadData(IDatabaseSession database, string id, DateTime now)
     {
-        var (data, items) = (PreparePlayerDataQuery(database, id), PreparePlayerItemQuery(database, id));
+        var data = PreparePlayerDataQuery(database, id);
+        var items = PreparePlayerItemQuery(database, id);
         var player = Find(database, id, now);
-        if (player != null) (player._loadKeyValueData, player._loadItems) = (data, items);
+        if (player != null)
+        {
+            player._loadKeyValueData = data;
+            player._loadItems = items;
+        }
         return player;
     }
 
@@ -113,8 +118,16 @@ public sealed partial class PlayerRecord
         if (_cachedValues.TryGetValue(key, out var cachedValue)) return (T)cachedValue.Value;
         T value;
         string savedText;
-        if (Data.TryGetValue(key, out var text)) (value, savedText) = (Read<T>(key, text), text);
-        else (value, savedText) = (createDefault(), "");
+        if (Data.TryGetValue(key, out var text))
+        {
+            value = Read<T>(key, text);
+            savedText = text;
+        }
+        else
+        {
+            value = createDefault();
+            savedText = "";
+        }
         // A default value is saved only if it is changed.
         _cachedValues[key] = (value, savedText == "" ? Json.Write(value) : savedText);
         return value;
@@ -199,9 +212,21 @@ public sealed partial class PlayerRecord
         _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, PlayerChosenNameRules.Key(name));
     }
 
-    public void SetAvatar(string url) => (AvatarUrl, _isRowChanged) = (url, true);
-    public void SetEmail(string email) => (Email, _isRowChanged) = (email, true);
-    public void SetLastLogin(DateTime now) => (LastLogin, _isRowChanged) = (now, true);
+    public void SetAvatar(string url)
+    {
+        AvatarUrl = url;
+        _isRowChanged = true;
+    }
+    public void SetEmail(string email)
+    {
+        Email = email;
+        _isRowChanged = true;
+    }
+    public void SetLastLogin(DateTime now)
+    {
+        LastLogin = now;
+        _isRowChanged = true;
+    }
 
     public void Tag(string tag, bool set)
     {

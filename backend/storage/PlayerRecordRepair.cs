@@ -49,10 +49,10 @@ public static class PlayerRecordRepair
     /// </summary>
     public static bool IsFullyReadable(IDatabaseSession session, string player, string version) =>
         AccountFunctions.IsCareerFromNewerVersion(session, player, version)
-        || session.Query("SELECT key, value FROM data WHERE player = $1",
+        || (session.Query("SELECT key, value FROM data WHERE player = $1",
             row => PlayerRecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player).All(isReadable => isReadable)
         && session.Query("SELECT custom FROM items WHERE player = $1 AND custom IS NOT NULL",
             row => PlayerRecordValidator.IsReadable(typeof(Dictionary<string, string>), row.GetString(0)), player).All(isReadable => isReadable)
         && session.Query("SELECT tags FROM players WHERE id = $1",
-            row => PlayerRecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(isReadable => isReadable);
+            row => PlayerRecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(isReadable => isReadable));
 }

@@ -62,7 +62,10 @@ public sealed class PostgresStorage : IStorage
         if (settings.Password != null)
             throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.",
                 BackendErrorCode.ServiceUnavailable);
-        (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
+        settings.MaxAutoPrepare = 100;
+        settings.AutoPrepareMinUsages = 2;
+        settings.NoResetOnClose = true;
+        settings.ApplicationName = "Undercut";
         _dataSource = NpgsqlDataSource.Create(settings);
 
         // Start with enough threads for all connections, because each call blocks a thread while it waits

@@ -49,7 +49,9 @@ public sealed partial class SqliteStorage
     /// </returns>
     private StorageNotice? Repair()
     {
-        var (now, newFile, isComplete) = (_clock.GetUtcNow().UtcDateTime, _careerFile + RepairedSuffix, false);
+        var now = _clock.GetUtcNow().UtcDateTime;
+        var newFile = _careerFile + RepairedSuffix;
+        var isComplete = false;
         try
         {
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFromBackup(newFile, copy));
@@ -248,7 +250,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>Whether the error means that the disk is full. SQLite doesn't always say so itself.</summary>
-    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode || !IsDamageError(error) && DiskSpace.IsFull(Folder);
+    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode || (!IsDamageError(error) && DiskSpace.IsFull(Folder));
 
     private void Add(string table, List<object?[]> rows)
     {

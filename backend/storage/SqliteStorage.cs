@@ -61,7 +61,11 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     /// <exception cref="StorageException">Another window or service is using the folder, or the game can't write to it.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
-        (Folder, _careerFile, _clock, _log, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
+        Folder = folder;
+        _careerFile = Path.Combine(folder, FileName);
+        _clock = clock;
+        _log = log;
+        Version = version;
         _lockFile = TakeLock(folder);
         _backups = new(this, clock, log);
         try
@@ -122,7 +126,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         try
         {
             Connect(file);
-            if (CareerBackups.IsLargeFile(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file)) || IsIntact(_connection!))
+            if ((CareerBackups.IsLargeFile(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file))) || IsIntact(_connection!))
             {
                 Execute(Schema);
                 RunTransaction(_ => Upgrade());
@@ -263,7 +267,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             {
                 while (_isWriting && _flushedChangeCount < change) Monitor.Wait(_flushLock);
                 if (_flushedChangeCount >= change) return;
-                (_isWriting, writtenChangeCount) = (true, Interlocked.Read(ref _changeCount));
+                _isWriting = true;
+                writtenChangeCount = Interlocked.Read(ref _changeCount);
             }
             var isWritten = false;
             try

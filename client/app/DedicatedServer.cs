@@ -74,7 +74,8 @@ public sealed class DedicatedServer : IDisposable
     /// <param name="stopSignals">Released whenever the process is asked to stop.</param>
     private DedicatedServer(DedicatedServerOptions options, SemaphoreSlim stopSignals)
     {
-        (_options, _stopSignals) = (options, stopSignals);
+        _options = options;
+        _stopSignals = stopSignals;
         if (options.OffsetFromSystemClock != default) _clock.ShiftTime(options.OffsetFromSystemClock);
         _log = new(_clock);
     }
@@ -192,10 +193,13 @@ public sealed class DedicatedServer : IDisposable
 
         void LogStatus()
         {
-            var (answeredCallCount, load, errorCount) = (backendService.AnsweredCallCount, matchServer.MessageRouter.Load.TotalLoad, _log.GetAndResetErrorCount());
+            var answeredCallCount = backendService.AnsweredCallCount;
+            var load = matchServer.MessageRouter.Load.TotalLoad;
+            var errorCount = _log.GetAndResetErrorCount();
             if (answeredCallCount > callCountAtLastLog || matchServer.MessageRouter.MatchCount > 0 || errorCount > 0)
                 _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.MessageRouter.MatchCount} races, {load.Late - lateFrameCountAtLastLog} late frames, {answeredCallCount - callCountAtLastLog} calls, {errorCount} errors");
-            (callCountAtLastLog, lateFrameCountAtLastLog) = (answeredCallCount, load.Late);
+            callCountAtLastLog = answeredCallCount;
+            lateFrameCountAtLastLog = load.Late;
         }
     }
 

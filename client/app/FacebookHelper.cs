@@ -95,7 +95,8 @@ public sealed class FacebookHelper
         void FinishPictureRequest(Sprite? sprite)
         {
             CachePlayerProfilePicture(request.playfabID, sprite, request.priorityLvl);
-            (mWaitingForRequest, mNextRequestTime) = (false, Clock.RealTime + 1);
+            mWaitingForRequest = false;
+            mNextRequestTime = Clock.RealTime + 1;
             request.OnRequestComplete?.Invoke(request.playfabID, sprite);
         }
     }

@@ -26,7 +26,11 @@ public sealed class LoadingAssetsState : AppState
     public GState state => mState;
     public bool isFollowedByLogin => mAppStateToSet == StateType.Boot;
 
-    public void SetPostLoadingStates(StateType app_state, EGameState game_state) => (mAppStateToSet, mGameStateToSet) = (app_state, game_state);
+    public void SetPostLoadingStates(StateType app_state, EGameState game_state)
+    {
+        mAppStateToSet = app_state;
+        mGameStateToSet = game_state;
+    }
     public void SetWaitForMatchMakingState(bool inValue) => mWaitForMatchMakingState = inValue;
     public void SetWaitForCircuitDetailsFromServer(bool inValue) => mWaitForCircuitDetailsFromServer = inValue;
 
@@ -200,9 +204,12 @@ public sealed class LoadingAssetsState : AppState
 
     public void GoToNextStates()
     {
-        var (appState, gameState) = (mAppStateToSet, mGameStateToSet);
+        var appState = mAppStateToSet;
+        var gameState = mGameStateToSet;
         mState = GState.None;
-        (mAppStateToSet, mGameStateToSet, mScreenSetToLoad) = (StateType.None, EGameState.None, UIScreenSet.Type.NotSet);
+        mAppStateToSet = StateType.None;
+        mGameStateToSet = EGameState.None;
+        mScreenSetToLoad = UIScreenSet.Type.NotSet;
 
         // Enter the next states only after the fields have been reset. These states may set the fields
         // again to load other assets, and resetting the fields later would cancel that.
@@ -220,9 +227,21 @@ public sealed class LoadingAssetsState : AppState
     {
         if (mState is not (GState.Loading or GState.WaitLoad)) return 0;
         var (sum, count) = (0f, 0);
-        if (mLoadCircuit) (sum, count) = (mCircuitLoadingState == EState.Loading ? 0 : 1, 1);
-        if (mLoadUIManager) (sum, count) = (sum + (UI is { isReady: true } ? 1 : 0), count + 1);
-        if (mLoadScreenSet) (sum, count) = (sum + (UI?.GetLoadingProgressNormalised01() ?? 0), count + 1);
+        if (mLoadCircuit)
+        {
+            sum = mCircuitLoadingState == EState.Loading ? 0 : 1;
+            count = 1;
+        }
+        if (mLoadUIManager)
+        {
+            sum = sum + (UI is { isReady: true } ? 1 : 0);
+            count = count + 1;
+        }
+        if (mLoadScreenSet)
+        {
+            sum = sum + (UI?.GetLoadingProgressNormalised01() ?? 0);
+            count = count + 1;
+        }
         return count == 0 ? 0 : Math.Clamp(sum / count, 0, 1);
     }
 

@@ -37,7 +37,8 @@ public static class OsUserPictureReader
             using var whole = SKImage.FromBitmap(bitmap);
             using var surface = SKSurface.Create(new SKImageInfo(ProfilePictures.SideLength, ProfilePictures.SideLength));
             var side = Math.Min(whole.Width, whole.Height);
-            var (left, top) = ((whole.Width - side) / 2f, (whole.Height - side) / 2f);
+            var left = (whole.Width - side) / 2f;
+            var top = (whole.Height - side) / 2f;
             surface.Canvas.DrawImage(whole, new SKRect(left, top, left + side, top + side), new SKRect(0, 0, ProfilePictures.SideLength, ProfilePictures.SideLength),
                 new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
             using var small = surface.Snapshot();

@@ -74,7 +74,8 @@ public sealed class RunningGame : IDisposable
     /// <summary>Closes the game and starts it again, with its clock at the same time as before.</summary>
     public void Restart()
     {
-        var (now, pace) = (Services.Current.Clock.UtcNow, World.FrameLengthAdjuster);
+        var now = Services.Current.Clock.UtcNow;
+        var pace = World.FrameLengthAdjuster;
         World.Quit();
         // Before closing the game, run it until it has sent all waiting requests.
         World.RunUntil(() => World.ReadyToQuitChecks.TrueForAll(isDone => isDone()), 60);
@@ -137,7 +138,8 @@ public sealed class RunningGame : IDisposable
     private static void ReportCrashes(World world, Services services) => AppDomain.CurrentDomain.UnhandledException += (_, error) =>
     {
         // Set the current world and services, which are stored per thread, because the exception may come from any thread.
-        (World.Current, Services.Current) = (world, services);
+        World.Current = world;
+        Services.Current = services;
         CrashReport.WriteReport(new(LogLevel.Exception, "The game ended.", $"{error.ExceptionObject}"));
         Platform.ShowError(Localisation.Format(Texts.SupportPage, CrashReport.FilePath ?? CrashReport.FileName));
     };

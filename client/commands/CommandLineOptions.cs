@@ -82,7 +82,8 @@ public sealed class CommandLineOptions
             case "--size":
                 var size = Next().Split('x');
                 if (size.Length != 2) throw new FormatException();
-                (_gameOptions, HasWindowSize) = (_gameOptions with { Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1]) }, true);
+                _gameOptions = _gameOptions with { Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1]) };
+                HasWindowSize = true;
                 break;
             case "--language": _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) }; break;
             case "--seed": _gameOptions = _gameOptions with { RandomSeed = int.Parse(Next()) }; break;

@@ -58,7 +58,8 @@ public sealed class RunClickScriptInGameCommand : ICommand
     /// </summary>
     private static void EndScriptOnQuitSignal(World world, GameWindow window)
     {
-        var (originalFrameLengthAdjuster, isScriptEnding) = (world.FrameLengthAdjuster, false);
+        var originalFrameLengthAdjuster = world.FrameLengthAdjuster;
+        var isScriptEnding = false;
         world.FrameLengthAdjuster = seconds =>
         {
             if (isScriptEnding) return seconds;

@@ -233,8 +233,10 @@ public static partial class GameUtility
     /// <summary>The scroll position that brings a target node to a place in the view. Doesn't scroll there.</summary>
     public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes, AnchorLocation location)
     {
-        var (x, y) = (GetScrollOffsetToNode(target, view).X, GetScrollOffsetToNode(target, view).Y);
-        var (size, viewSize) = (target.Rect.Size, view.Node.Rect.Size);
+        var x = GetScrollOffsetToNode(target, view).X;
+        var y = GetScrollOffsetToNode(target, view).Y;
+        var size = target.Rect.Size;
+        var viewSize = view.Node.Rect.Size;
         switch (location)
         {
             case AnchorLocation.Top: y -= size.Y / 2; break;
@@ -302,8 +304,11 @@ public static partial class GameUtility
         if (from.Size != to.Size)
         {
             var size = from.Size;
-            (to.AnchorMin, to.AnchorMax, to.Pivot) = (from.AnchorMin, from.AnchorMax, from.Pivot);
-            (to.Position, to.SizeBeyondAnchors) = (from.Position, from.SizeBeyondAnchors);
+            to.AnchorMin = from.AnchorMin;
+            to.AnchorMax = from.AnchorMax;
+            to.Pivot = from.Pivot;
+            to.Position = from.Position;
+            to.SizeBeyondAnchors = from.SizeBeyondAnchors;
             to.Width = size.X - 5 + widthOffset;
             to.Height = size.Y - 5 + heightOffset;
         }
@@ -316,7 +321,8 @@ public static partial class GameUtility
         Span<Vector2> corners = stackalloc Vector2[4];
         reference.Rect.GetCorners(corners);
         var screen = new Vector2(World.Current.Width, World.Current.Height);
-        var (from, size) = (corners[0] / screen, (corners[2] - corners[0]) / screen);
+        var from = corners[0] / screen;
+        var size = (corners[2] - corners[0]) / screen;
         camera.Viewport = new(from.X, from.Y, size.X, size.Y);
     }
 
@@ -332,7 +338,8 @@ public static partial class GameUtility
                 if (renderer.Node.Layer != TappableLayer || renderer.Mesh is not { } mesh || !Matrix4x4.Invert(renderer.Node.Transform.WorldMatrix, out var worldToMesh)) continue;
                 var distance = DistanceToBoundingBox(Vector3.Transform(from, worldToMesh), Vector3.TransformNormal(direction, worldToMesh), mesh.Min, mesh.Max);
                 if (distance >= nearestDistance) continue;
-                (hit, nearestDistance) = (renderer.Node, distance);
+                hit = renderer.Node;
+                nearestDistance = distance;
             }
         }
         return hit != null;
@@ -341,7 +348,8 @@ public static partial class GameUtility
     /// <summary>The distance along a ray to a box, in multiples of the direction's length; infinite if the ray misses the box.</summary>
     private static float DistanceToBoundingBox(Vector3 from, Vector3 direction, Vector3 min, Vector3 max)
     {
-        var (a, b) = ((min - from) / direction, (max - from) / direction);
+        var a = (min - from) / direction;
+        var b = (max - from) / direction;
         var (first, last) = (Vector3.Min(a, b), Vector3.Max(a, b));
         var entryDistance = Math.Max(Math.Max(first.X, first.Y), Math.Max(first.Z, 0));
         return entryDistance <= Math.Min(last.X, Math.Min(last.Y, last.Z)) ? entryDistance : float.PositiveInfinity;

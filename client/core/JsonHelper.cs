@@ -17,7 +17,9 @@ public static class JsonHelper
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
         var result = wrapper.stringBuilder;
-        var (depth, backslashCount, isInsideQuotes) = (0, 0, false);
+        var depth = 0;
+        var backslashCount = 0;
+        var isInsideQuotes = false;
 
         foreach (var character in text)
         {

@@ -31,8 +31,13 @@ public class Person : IPerson, IEquatable<Person>, IComparable<Person>
     public override int GetHashCode() => mName.GetHashCode(StringComparison.Ordinal);
     public int CompareTo(Person? other) => other == null ? 1 : string.Compare(mName, other.mName, StringComparison.InvariantCulture);
 
-    public void SetName(string firstName, string lastName, string threeLetterName) =>
-        (mFirstName, mLastName, mThreeLetterName, mName) = (firstName, lastName, threeLetterName, $"{firstName} {lastName}");
+    public void SetName(string firstName, string lastName, string threeLetterName)
+        {
+            mFirstName = firstName;
+            mLastName = lastName;
+            mThreeLetterName = threeLetterName;
+            mName = $"{firstName} {lastName}";
+        }
 
     public static void SortByName<T>(List<T> persons, bool ascending) where T : Person =>
         persons.Sort((a, b) => ascending ? a.CompareTo(b) : b.CompareTo(a));

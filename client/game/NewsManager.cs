@@ -122,12 +122,12 @@ public sealed class NewsManager
     public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? validItem, bool includeReadNews)
     {
         validItem = null;
-        if (item.Timestamp > Now || !includeReadNews && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
+        if (item.Timestamp > Now || (!includeReadNews && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1))) return false;
         if (ReadNewsBody(item) is not { } body) return false;
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
-        if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
-            || body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion()
-            || body.Tier != ALL_TIERS && body.Tier != series || ParseTime(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;
+        if ((body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion())
+            || (body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion())
+            || (body.Tier != ALL_TIERS && body.Tier != series) || ParseTime(body.ExpiryTime) < Now || (body.HomeScreen && series <= 0)) return false;
         validItem = new(item, body);
         return true;
     }

@@ -14,7 +14,8 @@ public class InventoryItem
 
     public virtual void Set(ItemInstance item)
     {
-        (mItemId, mItemInstanceId) = (item.ItemId, item.ItemInstanceId);
+        mItemId = item.ItemId;
+        mItemInstanceId = item.ItemInstanceId;
         if (item.PurchaseDate is { } date) mOwnershipDate = date;
     }
 

@@ -30,7 +30,8 @@ public sealed partial class InventoryManager
     /// <summary>Updates the drivers' skills about once a minute, because temporary traits run out by themselves. Never during a race.</summary>
     public void Update()
     {
-        var (previousUpdateTime, now) = (mLastTraitUpdateTime, ServerTime.GetCurrentServerTime());
+        var previousUpdateTime = mLastTraitUpdateTime;
+        var now = ServerTime.GetCurrentServerTime();
         // Wait until a minute has passed since the last update. If the clock has been set back, the last update can
         // lie in the future. Duration() makes this difference positive, so that the game doesn't wait for that moment.
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1)) return;
@@ -52,7 +53,8 @@ public sealed partial class InventoryManager
 
     public void LoadInventoryData(List<ItemInstance> inResult, Dictionary<string, int> currencies)
     {
-        (mResult, mCurrencyBalances) = (inResult, currencies);
+        mResult = inResult;
+        mCurrencyBalances = currencies;
         Debug.Log("Inventory Retrieved");
     }
 
@@ -65,7 +67,8 @@ public sealed partial class InventoryManager
 
         // Duplicate cards are added here as well. ValidatePlayerCards removes them later.
         foreach (var item in mResult ?? []) Add(item, canAddDuplicates: true);
-        (mResult, mCurrencyBalances) = (null, null);
+        mResult = null;
+        mCurrencyBalances = null;
         isReady = true;
     }
 

@@ -51,11 +51,13 @@ public static partial class CriteriaEnum
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (errorMessageStart, steps) = ("Criteria value", TextPlaceholderResolvers.GlobalKeywordResolvers);
+        var errorMessageStart = "Criteria value";
+        var steps = TextPlaceholderResolvers.GlobalKeywordResolvers;
         foreach (var table in TextPlaceholderResolvers.KeywordResolversByObjectType)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
-            (errorMessageStart, steps) = (table.Fault, table.Steps);
+            errorMessageStart = table.Fault;
+            steps = table.Steps;
             break;
         }
         return steps.TryGetValue(step, out var resolver)

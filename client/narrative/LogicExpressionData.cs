@@ -47,7 +47,8 @@ public sealed class LogicExpressionData
     public void ParseExpression(string text)
     {
         originalExpression = text;
-        (_condition, logicStatements) = (null, []);
+        _condition = null;
+        logicStatements = [];
         try
         {
             var parser = new Parser(text);
@@ -105,7 +106,8 @@ public sealed class LogicExpressionData
         /// </summary>
         private Predicate<StringVariableParser> ParseComparisonOrBrackets()
         {
-            var (start, previousStatementCount) = (_textIndex, Statements.Count);
+            var start = _textIndex;
+            var previousStatementCount = Statements.Count;
             if (TryConsume("("))
             {
                 try
@@ -154,7 +156,8 @@ public sealed class LogicExpressionData
             var left = ParseProduct();
             while (true)
             {
-                var (sign, first) = (TryConsume("+") ? 1 : TryConsume("-") ? -1 : 0, left);
+                var sign = TryConsume("+") ? 1 : TryConsume("-") ? -1 : 0;
+                var first = left;
                 if (sign == 0) return left;
                 var second = ParseProduct();
                 left = values => Number(first(values)) + sign * Number(second(values));

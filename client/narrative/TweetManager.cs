@@ -50,7 +50,8 @@ public sealed class TweetManager
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {
         if (CurrentTweetsDatabase.GetTweet(source, this, values: values) is not { } tweet) return null;
-        var (recurringCharacterDatabase, who) = (Services.Current.PeopleGenerationData.uniquePeopleDatabase, tweet.who.criteria[0]);
+        var recurringCharacterDatabase = Services.Current.PeopleGenerationData.uniquePeopleDatabase;
+        var who = tweet.who.criteria[0];
         switch (who)
         {
             case CriteriaEnum.Criteria.MediaPerson or CriteriaEnum.Criteria.MediaOutlet or CriteriaEnum.Criteria.RandomMediaOutlet:

@@ -71,7 +71,8 @@ public sealed class DeadReckoning
     {
         if (mPredictedPath == null || last != mPredictionStartState || seconds < mPrevious.Time)
         {
-            (mPredictedPath, mPredictionStartState) = (PredictMovement(car, last, pace).GetEnumerator(), last);
+            mPredictedPath = PredictMovement(car, last, pace).GetEnumerator();
+            mPredictionStartState = last;
             mPredictedPath.MoveNext();
             mPrevious = mPredictedPath.Current;
         }
@@ -91,7 +92,8 @@ public sealed class DeadReckoning
     /// <returns>The car's path after the update. It has no end unless the car comes to a stop.</returns>
     public IEnumerable<PredictedPosition> PredictMovement(Vehicle car, FrequentNetworkState last, float pace)
     {
-        var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
+        var type = (PathType)last.currentPathType;
+        var from = new SimVector3(last.positionX, 0, last.positionZ);
         var hasUnfinishedPitStop = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
         var path = car.pathController.GetPathData(type);
         var drivingLine = GetDrivingLine(path);
@@ -110,7 +112,9 @@ public sealed class DeadReckoning
                 var endPosition = points[point].position;
                 (type, path) = (next, car.pathController.GetPathData(next));
                 drivingLine = GetDrivingLine(path);
-                (points, point, sidewaysOffset) = (drivingLine.splinePositions, drivingLine.FindClosestPointIDToPosition(endPosition, -1), 0);
+                points = drivingLine.splinePositions;
+                point = drivingLine.FindClosestPointIDToPosition(endPosition, -1);
+                sidewaysOffset = 0;
                 if (type != PathType.PitboxExit) continue;
                 hasUnfinishedPitStop = false;
                 yield return GetPosition();
@@ -131,7 +135,9 @@ public sealed class DeadReckoning
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
             time += distance / Math.Max(MaxStandstillSpeed, (Math.Min(speed, reachedSpeed) + reachedSpeed) / 2);
-            (point, speed, forwardOffset) = (ahead, reachedSpeed, 0);
+            point = ahead;
+            speed = reachedSpeed;
+            forwardOffset = 0;
 
             PredictedPosition GetPosition() =>
                 new(time, Flatten(points[point].position + points[point].forward * forwardOffset
@@ -213,7 +219,11 @@ public sealed class TrackSpeedProfile
         {
             var (sum, count) = (0f, 0);
             foreach (var gatePace in mPace)
-                if (gatePace > MinValidSpeed) (sum, count) = (sum + gatePace, count + 1);
+                if (gatePace > MinValidSpeed)
+                {
+                    sum = sum + gatePace;
+                    count = count + 1;
+                }
             return count < MinTrackPointsForMeanSpeed ? null : sum / count;
         }
     }

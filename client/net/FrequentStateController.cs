@@ -106,7 +106,10 @@ public class FrequentStateController : NetworkStateController
     private void ResetPositionCorrection(Vehicle car)
     {
         car.ResetPositionSmoothing();
-        (mCarSecondsAheadOfServer, mSpeedReductionFraction, mCarOffsetFromServerPath, mCarPathUnknownSince) = (0, 0, default, null);
+        mCarSecondsAheadOfServer = 0;
+        mSpeedReductionFraction = 0;
+        mCarOffsetFromServerPath = default;
+        mCarPathUnknownSince = null;
         mDeadReckoning.DiscardPath();
     }
 
@@ -117,7 +120,11 @@ public class FrequentStateController : NetworkStateController
         var currentTime = GetCurrentClientTimeStamp();
         var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
-        if (elapsedSeconds > 0) (mDrawnCarSpeed, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
+        if (elapsedSeconds > 0)
+        {
+            mDrawnCarSpeed = Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds;
+            mShownPosition = inVehicle.position;
+        }
         if (Fade.ShouldRepositionCars) ResetPositionCorrection(inVehicle);
         else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
@@ -139,11 +146,13 @@ public class FrequentStateController : NetworkStateController
         mNewestUpdateTime = networkStates[^1].serverTime;
         if (first == 0) return;
 
-        var (last, newUpdateTime, isPathKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
+        var last = networkStates[first - 1].serverTime;
+        var newUpdateTime = networkStates[first].serverTime;
+        var isPathKnown = true;
         for (var i = first; i < networkStates.Count; i++)
             mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
         for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
-        if (!mAreCarCoordinatesGuessed || isPathKnown && TryRejoinServerPath(car, networkStates.Count)) return;
+        if (!mAreCarCoordinatesGuessed || (isPathKnown && TryRejoinServerPath(car, networkStates.Count))) return;
         TryRejoinServerPath(car, first);
         mCarPathUnknownSince = last;
         Fade.Request(newUpdateTime + GetDisplayDelay());
@@ -166,7 +175,8 @@ public class FrequentStateController : NetworkStateController
             .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1))
                 ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), carRaceTime);
-        (mCarSecondsAheadOfServer, mCarOffsetFromServerPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
+        mCarSecondsAheadOfServer = time - mLastDisplayedRaceTime;
+        mCarOffsetFromServerPath = Flatten(car.position) - position;
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
         if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxCarSpeedChangeFraction, MaxBriefCarSlowdownFraction);
@@ -194,8 +204,10 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private SimVector3 GetPosition(int updateIndex, float interpolationFactor)
     {
-        var (previousPosition, nextPosition) = (GetStatePosition(GetState(networkStates[updateIndex - 1])), GetStatePosition(GetState(networkStates[updateIndex])));
-        var (t, seconds) = (interpolationFactor, GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
+        var previousPosition = GetStatePosition(GetState(networkStates[updateIndex - 1]));
+        var nextPosition = GetStatePosition(GetState(networkStates[updateIndex]));
+        var t = interpolationFactor;
+        var seconds = GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]);
         if (WasMovedToGarage(updateIndex)) return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
         return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t))
             + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
@@ -211,11 +223,12 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
     {
-        var (velocityFromPreviousUpdate, velocityToNextUpdate) = (GetVelocityBeforeUpdate(updateIndex), GetVelocityBeforeUpdate(updateIndex + 1));
+        var velocityFromPreviousUpdate = GetVelocityBeforeUpdate(updateIndex);
+        var velocityToNextUpdate = GetVelocityBeforeUpdate(updateIndex + 1);
         if (velocityFromPreviousUpdate is not { } earlierVelocity || velocityToNextUpdate is not { } laterVelocity)
             return velocityFromPreviousUpdate ?? velocityToNextUpdate ?? default;
-        var (last, next) = (GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]),
-            GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]));
+        var last = GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]);
+        var next = GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]);
         var velocity = SimVector3.Lerp(earlierVelocity, laterVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
         return velocity * Math.Min(1, 3 * Math.Min(earlierVelocity.magnitude, laterVelocity.magnitude) / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
@@ -250,15 +263,25 @@ public class FrequentStateController : NetworkStateController
     /// <summary>Finds the point of a path that is closest to a position and a time, and when the car is there.</summary>
     private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints, SimVector3 position, double expectedTime)
     {
-        var (nearestTime, nearestPosition, min) = (expectedTime, position, double.MaxValue);
+        var nearestTime = expectedTime;
+        var nearestPosition = position;
+        var min = double.MaxValue;
         for (var i = 1; i < pathPoints.Count; i++)
         {
-            var (start, step, duration) = (pathPoints[i - 1].Place, pathPoints[i].Place - pathPoints[i - 1].Place, pathPoints[i].Time - pathPoints[i - 1].Time);
+            var start = pathPoints[i - 1].Place;
+            var step = pathPoints[i].Place - pathPoints[i - 1].Place;
+            var duration = pathPoints[i].Time - pathPoints[i - 1].Time;
             var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1)
                 : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
-            var (pointTime, pointPosition) = (pathPoints[i - 1].Time + duration * t, start + step * (float)t);
+            var pointTime = pathPoints[i - 1].Time + duration * t;
+            var pointPosition = start + step * (float)t;
             var mismatchScore = (pointPosition - position).magnitude + Math.Abs(pointTime - expectedTime);
-            if (mismatchScore < min) (nearestTime, nearestPosition, min) = (pointTime, pointPosition, mismatchScore);
+            if (mismatchScore < min)
+            {
+                nearestTime = pointTime;
+                nearestPosition = pointPosition;
+                min = mismatchScore;
+            }
         }
         return (nearestTime, nearestPosition);
     }
@@ -270,13 +293,16 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the car can't have come along the road.</returns>
     private bool TryPredictMissingUpdates(Vehicle car, int updateIndex)
     {
-        var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
+        var last = networkStates[updateIndex - 1];
+        var newUpdate = networkStates[updateIndex];
+        var gapSeconds = GetSecondsSincePreviousUpdate(updateIndex);
         var (from, to) = (GetState(last), GetState(newUpdate));
         var (carArrivalTime, nearestPosition) = FindNearestPoint(
             [(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
         if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromServerPath
             || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
-        var (predictedDrivingSeconds, pace) = ((float)(carArrivalTime - last.serverTime), GetSpeedBeforeUpdate(updateIndex - 1));
+        var predictedDrivingSeconds = (float)(carArrivalTime - last.serverTime);
+        var pace = GetSpeedBeforeUpdate(updateIndex - 1);
         var predictionError = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
@@ -285,9 +311,11 @@ public class FrequentStateController : NetworkStateController
             var predictedPosition = mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
-            (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + predictionError.x * t,
-                predictedPosition.Position.z + predictionError.z * t, GetHeading(predictedPosition.Forward));
-            (state.currentPathType, state.previousGateID) = ((int)predictedPosition.Path, predictedPosition.Gate);
+            state.positionX = predictedPosition.Position.x + predictionError.x * t;
+            state.positionZ = predictedPosition.Position.z + predictionError.z * t;
+            state.heading = GetHeading(predictedPosition.Forward);
+            state.currentPathType = (int)predictedPosition.Path;
+            state.previousGateID = predictedPosition.Gate;
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
             InsertGuessedState(updateIndex + i - 1, last.serverTime + gapSeconds * t, state);
         }
@@ -298,7 +326,9 @@ public class FrequentStateController : NetworkStateController
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor)
     {
-        var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
+        var updateIndex = IndexOf(inMostRecentEntry);
+        var from = GetState(inPreviousEntry);
+        var to = GetState(inMostRecentEntry);
         mAreCarCoordinatesGuessed = false;
         Show(inVehicle, GetPosition(updateIndex, interpolationFactor),
             Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor),
@@ -307,13 +337,19 @@ public class FrequentStateController : NetworkStateController
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket)
     {
-        var (previousState, last) = (GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        var (intervalSeconds, pace) = (GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry), GetSpeedBeforeUpdate(IndexOf(inMostRecentEntry)));
-        var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndLastPassedGate(last));
+        var previousState = GetState(inPreviousEntry);
+        var last = GetState(inMostRecentEntry);
+        var intervalSeconds = GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry);
+        var pace = GetSpeedBeforeUpdate(IndexOf(inMostRecentEntry));
+        var position = GetStatePosition(last);
+        var heading = last.heading;
+        var path = GetPathAndLastPassedGate(last);
         if (IsStillDriving(last, pace))
         {
             var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inSecondsSinceLastPacket);
-            (position, heading, path) = (predictedPosition.Position, GetHeading(predictedPosition.Forward), (predictedPosition.Path, predictedPosition.Gate));
+            position = predictedPosition.Position;
+            heading = GetHeading(predictedPosition.Forward);
+            path = (predictedPosition.Path, predictedPosition.Gate);
         }
         mAreCarCoordinatesGuessed = true;
         Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inSecondsSinceLastPacket / intervalSeconds);
@@ -350,8 +386,10 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
-        var (now, updateIndex) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecentEntry));
-        var (state, stateAtShownPosition) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]));
+        var now = GetMostRecentState(GetCurrentClientTimeStamp());
+        var updateIndex = IndexOf(inMostRecentEntry);
+        var state = GetState(now);
+        var stateAtShownPosition = GetState(networkStates[WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]);
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);

@@ -61,7 +61,8 @@ public sealed class MultiplayerGame
     /// <param name="readInitialCarStates">Reads the first updates, which place the cars.</param>
     public static void PrepareSession(Action readInitialCarStates)
     {
-        var (session, vehicles) = (Game.instance.sessionManager, Game.instance.vehicleManager);
+        var session = Game.instance.sessionManager;
+        var vehicles = Game.instance.vehicleManager;
         session.PrepareForSession();
         session.PrepareTrackPaths();
         vehicles.CreateVehiclesForSession(session.championship);

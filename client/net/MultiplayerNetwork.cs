@@ -51,7 +51,8 @@ public sealed class MultiplayerNetwork
     /// <param name="inPublicAddress">The address by which other players know the server, if this player reaches it by a different one.</param>
     public void SetTarget(IPAddress inAddress, IPAddress? inPublicAddress = null)
     {
-        (mTargetIP, mServerPublicAddress) = (new(inAddress, targetPort), inPublicAddress ?? inAddress);
+        mTargetIP = new(inAddress, targetPort);
+        mServerPublicAddress = inPublicAddress ?? inAddress;
         if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
     }
 
@@ -135,7 +136,8 @@ public sealed class MultiplayerNetwork
         // Closing the socket wakes the listening thread, which then ends.
         mClient?.Dispose();
         mListenerThread?.Join(1000);
-        (mClient, mListenerThread) = (null, null);
+        mClient = null;
+        mListenerThread = null;
         if (inStopStatusManager) statusManager.Stop(true);
     }
 

@@ -23,7 +23,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     public void Run(Action onSuccess, Action onTimeout)
     {
         if (isRunning) return;
-        (mSuccessHandler, mTimeoutHandler) = (onSuccess, onTimeout);
+        mSuccessHandler = onSuccess;
+        mTimeoutHandler = onTimeout;
         var run = ++mCurrentServerSearchID;
         // Use the server that holds the player's room. It is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } friendsLobbyServer)
@@ -104,7 +105,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             FinishSearch(false);
             return;
         }
-        var (sentCount, max) = (0, iterationsNumber * addresses.Length);
+        var sentCount = 0;
+        var max = iterationsNumber * addresses.Length;
         mLoop = new(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.SERVICE_status, serverMessageTypes = [MessageType.SERVICE_response_status],
@@ -137,20 +139,28 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         mLoop?.Stop();
         var then = isServerFound ? mSuccessHandler : mTimeoutHandler;
-        (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
+        mLoop = null;
+        mSuccessHandler = null;
+        mTimeoutHandler = null;
         then?.Invoke();
     }
 
     public void Stop()
     {
         mCurrentServerSearchID++;
-        (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
+        mLoop = null;
+        mSuccessHandler = null;
+        mTimeoutHandler = null;
     }
 
     public void OnUpdate()
     {
         (int Run, IPAddress[] Addresses)? foundAddresses;
-        lock (this) (foundAddresses, mServerLookupResult) = (mServerLookupResult, null);
+        lock (this)
+        {
+            foundAddresses = mServerLookupResult;
+            mServerLookupResult = null;
+        }
         if (foundAddresses is { } result && result.Run == mCurrentServerSearchID) ProbeServers(result.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }

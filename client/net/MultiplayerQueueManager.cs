@@ -88,7 +88,10 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
         var order = new ORDQueueJoin { gameMode = (short)mode };
         if (mode == GameModes.Championship) order.championshipID = (short)Game.instance.player.playerChampionshipData.currentChampionshipID;
         if (!Client.data.mIsReconnectingToRace && Game.instance.raceQueueManager.GetNextCircuit(mode) is { } circuit)
-            (order.circuit, order.layout) = ((short)circuit.CircuitEnum, (short)circuit.Layout);
+            {
+                order.circuit = (short)circuit.CircuitEnum;
+                order.layout = (short)circuit.Layout;
+            }
         return order;
     }
 

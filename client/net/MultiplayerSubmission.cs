@@ -17,7 +17,11 @@ public sealed class MultiplayerSubmission
     }
 
     /// <summary>Stops waiting for the submission of the team. The callback isn't called.</summary>
-    public void Stop() => (mState, mAction) = (State.None, null);
+    public void Stop()
+    {
+        mState = State.None;
+        mAction = null;
+    }
 
     private void SetState(State inState)
     {
@@ -32,7 +36,8 @@ public sealed class MultiplayerSubmission
         // submit his team, because the match keeps the team with which he started.
         if (mState == State.DeckSubmission && Game.instance.player.team.isBeingSentToBackend) return;
         var onDone = mAction;
-        (mState, mAction) = (State.None, null);
+        mState = State.None;
+        mAction = null;
         onDone?.Invoke();
     }
 }

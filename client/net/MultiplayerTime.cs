@@ -61,7 +61,11 @@ public sealed class MultiplayerTime
         time += Clock.RealDelta + correctionSeconds;
     }
 
-    public void UpdateNetworkTime(double inServerTimeMS) => (time, mSecondsBehindServer) = (inServerTimeMS / 1000, 0);
+    public void UpdateNetworkTime(double inServerTimeMS)
+    {
+        time = inServerTimeMS / 1000;
+        mSecondsBehindServer = 0;
+    }
 
     /// <summary>Sets the clock by the server's time. Small differences are corrected gradually, large ones at once.</summary>
     /// <param name="inUncertaintyMS">
@@ -90,10 +94,14 @@ public sealed class MultiplayerTimeSync
     public double raceStart => mRaceStartTimeSynced;
     private double CarSetupStageSeconds => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
 
-    public void SetupSyncedTime(MSG_Response_ResourceData inData) =>
-        (mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced) =
-        (inData.setupStartTimeSynced / 1000.0, inData.setupEndTimeSynced / 1000.0, inData.qualifyingEndTimeSynced / 1000.0,
-            inData.gridLightsStartTimeSynced / 1000.0, inData.raceStartTimeSynced / 1000.0);
+    public void SetupSyncedTime(MSG_Response_ResourceData inData)
+        {
+            mSetupStartTimeSynced = inData.setupStartTimeSynced / 1000.0;
+            mSetupEndTimeSynced = inData.setupEndTimeSynced / 1000.0;
+            mQualifyingEndTimeSynced = inData.qualifyingEndTimeSynced / 1000.0;
+            mGridLightsStartTimeSynced = inData.gridLightsStartTimeSynced / 1000.0;
+            mRaceStartTimeSynced = inData.raceStartTimeSynced / 1000.0;
+        }
 
     public void Reset() => SetupSyncedTime(new());
 

@@ -115,7 +115,9 @@ public sealed class RegularStateController : NetworkStateController
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor)
     {
-        var (data, from, to) = (inVehicle.vehicleData, GetState(inPreviousEntry), GetState(inMostRecentEntry));
+        var data = inVehicle.vehicleData;
+        var from = GetState(inPreviousEntry);
+        var to = GetState(inMostRecentEntry);
         // Show the newest tyres and condition of the car at once. With the delay of the other
         // values, the player would only see the crew's work after the car has left its pit
         // box. Only while the car is still driving into the box, keep the old tyres on screen.
@@ -137,7 +139,8 @@ public sealed class RegularStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        var (data, state) = (inVehicle.vehicleData, GetState(inEntry));
+        var data = inVehicle.vehicleData;
+        var state = GetState(inEntry);
         data.UpdateTyresFuelAndCondition(state);
         data.SetERSModeTutorialSim((ERSController.Mode)state.ERSMode);
         data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
@@ -145,7 +148,9 @@ public sealed class RegularStateController : NetworkStateController
 
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
-        var (data, state, time) = (inVehicle.vehicleData, GetState(inMostRecentEntry), inMostRecentEntry.serverTime);
+        var data = inVehicle.vehicleData;
+        var state = GetState(inMostRecentEntry);
+        var time = inMostRecentEntry.serverTime;
         if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateHasStartedAndFinished(state);
         data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
@@ -177,11 +182,15 @@ public sealed class SafetyCarStateController : FrequentStateController
             .MinBy(candidate => GetDistanceFromSpline(car.pathController.GetPathData(candidate.type).centerLineSpline, position));
         var state = NetworkStatePool<FrequentNetworkState>.Get();
         state.Reset();
-        (state.positionX, state.positionZ, state.heading) = (update.positionX, update.positionZ, update.heading);
-        (state.currentPathType, state.previousGateID) = ((int)path, gate);
+        state.positionX = update.positionX;
+        state.positionZ = update.positionZ;
+        state.heading = update.heading;
+        state.currentPathType = (int)path;
+        state.previousGateID = gate;
         if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry] && time > previousEntry.serverTime)
         {
-            var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - previousEntry.serverTime));
+            var from = new SimVector3(last.positionX, 0, last.positionZ);
+            var seconds = (float)(time - previousEntry.serverTime);
             if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position))
                 position = PredictPositionOnWayToGarage(car, last, seconds, state);
             state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
@@ -197,9 +206,12 @@ public sealed class SafetyCarStateController : FrequentStateController
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);
-        (state.currentPathType, state.previousGateID) = ((int)PathController.PathType.GarageEntry, 0);
+        state.currentPathType = (int)PathController.PathType.GarageEntry;
+        state.previousGateID = 0;
         var predictedPosition = new DeadReckoning().PredictMovement(car, state, pace, seconds);
-        (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x, predictedPosition.Position.z, GetHeading(predictedPosition.Forward));
+        state.positionX = predictedPosition.Position.x;
+        state.positionZ = predictedPosition.Position.z;
+        state.heading = GetHeading(predictedPosition.Forward);
         state.currentPathType = last.currentPathType;
         return predictedPosition.Position;
     }

@@ -32,14 +32,20 @@ public sealed class NetworkStatusManager
     /// <summary>Raised once whenever the connection breaks or comes back.</summary>
     public event Action<NetworkClientStatusType>? OnClientStatusChange;
 
-    public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
+    public void Start()
+    {
+        mActive = true;
+        mLastPacketReceivedTime = Now;
+    }
 
     public void Stop(bool shouldResetStatusAndPings)
     {
         mActive = false;
         if (!shouldResetStatusAndPings) return;
         mOperations.Clear();
-        (clientStatus, mLastPacketReceivedTime, mPingCounter) = (NetworkClientStatusType.Connected, -1, -1);
+        clientStatus = NetworkClientStatusType.Connected;
+        mLastPacketReceivedTime = -1;
+        mPingCounter = -1;
     }
 
     public void UpdateLastPacketReceivedTime() => mLastPacketReceivedTime = Now;
@@ -111,7 +117,8 @@ public sealed class NetworkStatusManager
         if (!mActive) return;
         var secondsSincePacket = Now - mLastPacketReceivedTime;
         SetClientStatus(secondsSincePacket > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
-        var (isConnectionLost, isConnectionSlow) = (clientStatus == NetworkClientStatusType.Disconnected, GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        var isConnectionLost = clientStatus == NetworkClientStatusType.Disconnected;
+        var isConnectionSlow = GetConnectionStatus() == NetworkConnectionStatusType.Poor;
         if (isConnectionLost || isConnectionSlow)
             Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;

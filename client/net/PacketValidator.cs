@@ -28,7 +28,8 @@ public static class PacketValidator
     public static string? ValidatePacketData(ReadOnlySpan<byte> inBody)
     {
         if (inBody.Length < Header) return "ValidatePacketDataBytes - Invalid packet detected - Message bytes doesn't have minimum length";
-        var (type, length) = (BinaryPrimitives.ReadInt16LittleEndian(inBody), BinaryPrimitives.ReadInt16LittleEndian(inBody[2..]));
+        var type = BinaryPrimitives.ReadInt16LittleEndian(inBody);
+        var length = BinaryPrimitives.ReadInt16LittleEndian(inBody[2..]);
         var unreadBytes = inBody[Header..];
         if (type < 0) return "ValidateMessageType - Message Type - Short is Negative";
         if (type == short.MaxValue) return "ValidateMessageType - Message Type - Short is too big";

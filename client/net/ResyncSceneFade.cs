@@ -36,7 +36,8 @@ public sealed class ResyncSceneFade
     /// </param>
     public void Request(double time)
     {
-        var (coverOpacity, earliestFadeOutEnd) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
+        var coverOpacity = CoverOpacity;
+        var earliestFadeOutEnd = Now + (1 - CoverOpacity) * FadeSeconds;
         mTimeWhenCarsAreMoved = Math.Max(Now > mTimeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : mTimeWhenCarsAreMoved, time);
         // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
         mTimeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : mTimeWhenCarsAreMoved - SceneCoveredSeconds;

@@ -62,7 +62,9 @@ public sealed class ServerLoginManager : MatchServerRequester
             return;
         }
         mIsLoggingIn = true;
-        (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (onSuccess, onError, onQueueUpdate);
+        mServerAuthSuccessHandler = onSuccess;
+        mServerAuthErrorHandler = onError;
+        mServerQueueHandler = onQueueUpdate;
         mPreviousEncryptionKey = Network.security.GetAuthCode();
         if (isReconnecting) Network.security.RegenerateAuthCredentials();
         mIsPlayerInLoginQueue = hasPlayerLoggedToServers = false;
@@ -74,7 +76,9 @@ public sealed class ServerLoginManager : MatchServerRequester
     {
         StopMessageLoops();
         mIsPlayerInLoginQueue = mIsLoggingIn = false;
-        (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (null, null, null);
+        mServerAuthSuccessHandler = null;
+        mServerAuthErrorHandler = null;
+        mServerQueueHandler = null;
     }
 
     public void SetPlayerToReauth() => hasPlayerLoggedToServers = false;

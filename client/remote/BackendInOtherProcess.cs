@@ -129,7 +129,7 @@ public sealed class BackendInOtherProcess(string profile, bool shouldWaitForRepl
     /// <summary>Shows a dialog while this game waits for the other one.</summary>
     public IEnumerator<Wait> ShowWaitingDialog()
     {
-        yield return Wait.Until(() => IsConnected || UIManager.instance.dialogBoxManager is { isReady: true } dialogManager && !dialogManager.IsDialogOpen());
+        yield return Wait.Until(() => IsConnected || (UIManager.instance.dialogBoxManager is { isReady: true } dialogManager && !dialogManager.IsDialogOpen()));
         if (IsConnected) yield break;
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>();
         dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour, Texts.WaitingForNeighbourTitle);

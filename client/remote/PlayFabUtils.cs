@@ -77,7 +77,7 @@ public static class PlayFabUtils
         CrashReport.AddNote("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
 
-        if (skip_queue || priority == Priority.High || Game.IsActive() && Game.instance.titleDataManager?.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue) == true)
+        if (skip_queue || priority == Priority.High || (Game.IsActive() && Game.instance.titleDataManager?.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue) == true))
         {
             SendCloudScriptRequestToServer(request, !skip_queue);
             return;
@@ -186,7 +186,7 @@ public static class PlayFabUtils
     /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
     private static void SendDueSequentialRequests(bool shouldSendAll = false)
     {
-        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1;
+        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || (World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1);
         while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
         {
             // A restarting game logs in again. Drop a login or sign-out that was still waiting: the backend could carry

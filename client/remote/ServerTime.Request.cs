@@ -36,14 +36,16 @@ public static partial class ServerTime
     /// </param>
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
-        var (callTracker, game) = (Services.Current.BackendCallTracker, Services.Current.BackendCallTracker.Game);
+        var callTracker = Services.Current.BackendCallTracker;
+        var game = Services.Current.BackendCallTracker.Game;
         (Services.Current.IsServerTimeKnown, Services.Current.GameStartTimeBySystemClock) = (false, Set);
         var requestTime = Now;
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
             Services.Current.IsServerTimeKnown = true;
             // The reply may be delayed, for instance if the machine was asleep. Ignore any difference between the clocks that this delay can explain.
-            var (min, max) = (reply.Time - Now, reply.Time - requestTime);
+            var min = reply.Time - Now;
+            var max = reply.Time - requestTime;
             // Keep the game's clock slightly behind the backend's. If it were ahead, the game would begin
             // a new day too early, and the backend would still send the data of the previous day.
             var offsetToStayBehindServer = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);

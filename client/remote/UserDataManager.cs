@@ -157,8 +157,12 @@ public sealed partial class UserDataManager : BackendJsonCache
 
     public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
     public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
-    public void MarkEventAsPlayed(int id, int version, int day) =>
-        (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, day);
+    public void MarkEventAsPlayed(int id, int version, int day)
+        {
+            mEventData.lastPlayedEventID = id;
+            mEventData.lastPlayedLeaderboardVersion = version;
+            mEventData.lastPlayedDay = day;
+        }
     public bool HasRacedInEventToday() => mEventData.lastPlayedDay == TodayIndex;
     private static int TodayIndex => DayAndWeekCalculator.DayIndex(ServerTime.GetCurrentServerTime());
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;

@@ -151,7 +151,8 @@ public sealed class CarRenderManager
 
     public void Disable()
     {
-        (mIsEnable, mIsWaitingToShow) = (false, false);
+        mIsEnable = false;
+        mIsWaitingToShow = false;
         if (carDisplay == null) return;
         carDisplay.HideRealtime();
         carDisplay.Node.SetActive(false);
@@ -212,12 +213,17 @@ public sealed class CarRenderManager
     /// <summary>The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.</summary>
     public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
     {
-        var (maxCarLength, liveryOfLongestCar) = (0f, (LiveryPropertiesEntry?)null);
+        var maxCarLength = 0f;
+        var liveryOfLongestCar = (LiveryPropertiesEntry?)null;
         foreach (var team in inTeams)
         {
             if (team.GetLiveryData() is not { } livery) continue;
             var length = CarMeshes.Body(GetCarBodyType(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
-            if (length > maxCarLength) (maxCarLength, liveryOfLongestCar) = (length, livery);
+            if (length > maxCarLength)
+            {
+                maxCarLength = length;
+                liveryOfLongestCar = livery;
+            }
         }
         return liveryOfLongestCar;
     }
@@ -290,7 +296,8 @@ public sealed class CarRenderManager
     public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
-        var (previousLivery, userData) = (mCachedLivery, Game.instance.userDataManager);
+        var previousLivery = mCachedLivery;
+        var userData = Game.instance.userDataManager;
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
         CallBackend(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, () =>
         {

@@ -39,7 +39,7 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
             if (_frameNumber - _lastProgressFrame < FramesUntilFirstClick) continue;
             if (ScreenContentReader.CutOffText is { } text) return $"no room for {text}";
             if (_seenPages.Add(_currentScreenDescription)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentScreenDescription}");
-            if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastProgressFrame = _frameNumber;
+            if ((lesson != null && FollowLessonStep(lesson.Node)) || PressNextControl(dialog, screen, ui)) _lastProgressFrame = _frameNumber;
             else if (_frameNumber - _lastProgressFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD)
                 return $"nothing to press on {_currentScreenDescription}";
         }
@@ -61,7 +61,8 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
     private void DetectScreenChange(string place)
     {
         if (place == _currentScreenDescription) return;
-        (_currentScreenDescription, _lastProgressFrame) = (place, _frameNumber);
+        _currentScreenDescription = place;
+        _lastProgressFrame = _frameNumber;
         _timeSincePageChange.Restart();
     }
 
@@ -86,10 +87,10 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
         if (screen is HomeScreen homeScreen) return Click(homeScreen.CareerRaceButton.Node);
-        if (ClickMainButton(screen.Node) || ui.navigationBars is { } navBars && ClickMainButton(navBars.Node)) return true;
+        if (ClickMainButton(screen.Node) || (ui.navigationBars is { } navBars && ClickMainButton(navBars.Node))) return true;
         // If the player can't leave the page, he waits, because it will continue by itself.
         if (_frameNumber - _lastProgressFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar
-            || !world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node)) return false;
+            || (!world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node))) return false;
 
         // Clicks the largest control. If that has already been tried on this page, goes to the home screen.
         if (_triedPages.Add(_currentScreenDescription)

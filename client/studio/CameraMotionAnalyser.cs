@@ -62,7 +62,11 @@ public sealed class CameraMotionAnalyser
         _recentYaws.Enqueue((time, yaw));
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarBehindWall = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
-        (_cameraPosition, _carPosition, _cameraRotation, _previousYaw, _previousCameraShotKey) = (cameraPosition, carPosition, rotation, yaw, shot);
+        _cameraPosition = cameraPosition;
+        _carPosition = carPosition;
+        _cameraRotation = rotation;
+        _previousYaw = yaw;
+        _previousCameraShotKey = shot;
         // Doesn't judge the camera while it moves to another car, because it may move at any speed then.
         return isSameShot && !controller.isTransitioning;
     }

@@ -58,19 +58,24 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
             return false;
         }
         // Assumes a usual size if there is no window, because cars have no shape then.
-        var (bodyTransform, mesh) = (_body.SmoothedTransform, _body.DetailLevels?[0].Mesh);
-        var (heading, centre) = (new Vector2(bodyTransform.M31, bodyTransform.M33), Vector3.Transform(mesh?.Centre ?? default, bodyTransform));
+        var bodyTransform = _body.SmoothedTransform;
+        var mesh = _body.DetailLevels?[0].Mesh;
+        var heading = new Vector2(bodyTransform.M31, bodyTransform.M33);
+        var centre = Vector3.Transform(mesh?.Centre ?? default, bodyTransform);
         _halfCarSize = (mesh == null ? AssumedHalfCarSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
         heading = Vector2.Normalize(heading);
         var position = new Vector2(centre.X, centre.Z);
         MovementSinceLastFrame = position - At;
         TurnRadiansSinceLastFrame = Angle(Heading, heading);
-        (At, Heading) = (position, heading);
+        At = position;
+        Heading = heading;
         var velocity = MovementSinceLastFrame / seconds;
-        (SpeedGainSinceLastFrame, ImpossibleMovementSinceLastFrame, Speed) =
-            (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
+        SpeedGainSinceLastFrame = velocity.Length() - Speed;
+        ImpossibleMovementSinceLastFrame = ((velocity - _velocity).Length() - Speed / 2) * seconds;
+        Speed = velocity.Length();
         var frame = Math.Max(seconds, Clock.RealDelta);
-        var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetRacingLineBend(track, Speed * frame));
+        var sidewaysMovement = _velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame;
+        var racingLineBend = GetRacingLineBend(track, Speed * frame);
         SidewaysJitterMetres = _sidewaysJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend), Math.Max(0, racingLineBend)), time);
         TurnJitterRadiansPerSecond = _turnJitter.Update(TurnRadiansSinceLastFrame / seconds, time);
         _velocity = velocity;
@@ -89,7 +94,8 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         track.Distance(At, out var nearestPointIndex);
         if (nearestPointIndex < 0) return 0;
         var stepCount = Math.Max(1, (int)MathF.Round(distance / track.Spacing));
-        var (currentPoint, share) = (Line(0), distance / (stepCount * track.Spacing));
+        var currentPoint = Line(0);
+        var share = distance / (stepCount * track.Spacing);
         return GetSidewaysMovement(Line(stepCount) - currentPoint, currentPoint - Line(-stepCount)) * share * share;
 
         Vector2 Line(int ahead)

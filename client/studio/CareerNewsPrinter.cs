@@ -96,7 +96,8 @@ public static class CareerNewsPrinter
 
     private static void Send(Source source)
     {
-        var (team, tweetManager) = (Game.instance.player.team, Game.instance.tweetManager);
+        var team = Game.instance.player.team;
+        var tweetManager = Game.instance.tweetManager;
         var driver = RandomUtility.GetRandomInc(0, 1) == 0 ? team.driver1 : team.driver2;
         if (source is Source.PartBuilding or Source.PartFinished) TweetsAboutPlayerTeam.ShowPartTweet(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
         else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TweetsAboutPlayerTeam.ShowTweet(source, driver);

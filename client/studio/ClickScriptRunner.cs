@@ -176,7 +176,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
             var findButtonCoveredAfterResize = Checker == null ? null : GameInvariants.CreateUnreachableButtonCheck(world);
-            var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
+            var width = Number(a[1], 320, 7680);
+            var height = Number(a[2], 200, 4320);
             // If there is a window, resizes it instead of the game's world. The world alone wouldn't
             // keep its new size, because the window gives it the window's size before each picture.
             if (window != null && world.HasWindow) window.Resize(width, height);
@@ -244,13 +245,18 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => EnterRace(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
-            var (configureMatchServer, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MaxLaps));
+            var configureMatchServer = Services.Current.ConfigureMatchServer;
+            var laps = Number(a[1], 1, QuickRace.MaxLaps);
             Services.Current.ConfigureMatchServer = options => (configureMatchServer?.Invoke(options) ?? options) with { LapCount = laps };
         }),
         new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHoldingDatagrams = true),
         new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
         new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05",
-            a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
+            a => {
+                Games.Network.IsHoldingDatagrams = false;
+                Games.Network.DelaySeconds = Number(a[1]);
+                Games.Network.LossShare = Number(a[2]);
+            }),
         new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.StartGameInstance()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
         new("elsewhere", "continues the career on another machine", _ => SimulateLoginOnOtherMachine()),
@@ -307,7 +313,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     private string? SimulateLoginOnOtherMachine()
     {
         const string machineName = "elsewhere";
-        var (ticket, isOtherMachineLinked, hasReply) = ((string?)null, false, false);
+        var ticket = (string?)null;
+        var isOtherMachineLinked = false;
+        var hasReply = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest(machineName), _ => isOtherMachineLinked = true);
         if (!world.RunUntil(() => isOtherMachineLinked, Timeout)) return "the career can't be opened elsewhere";
         FaultyBackend.Server.HandleRequest(new LoginRequest(machineName), ref ticket);
@@ -324,7 +332,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     /// <summary>Moves the clock to just before something ends, so that it ends while the player looks at the page.</summary>
     private void MoveClockPastCountdown(string target)
     {
-        var (clock, notifications) = (Services.Current.Clock, App.instance.notifications);
+        var clock = Services.Current.Clock;
+        var notifications = App.instance.notifications;
         var day = DayAndWeekCalculator.DayIndex(clock.UtcNow);
         if (target == "work" && Game.IsActiveAndComplete())
         {
@@ -379,13 +388,13 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             entered = true;
         });
         // If the player has left a match, the game asks him first whether he wants to return to it.
-        if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || FindQuestion() != null, 600 * 30))
+        if (!world.RunUntil(() => (entered && !run.stateManager.IsInState(EGameState.Frontend)) || FindQuestion() != null, 600 * 30))
             return $"does not begin; the screen shows {Seen()}";
         if (FindQuestion() is { } question)
         {
             world.RunUntil(() => world.Click(question.continueButton!.Node), MaxFramesToWaitForControl);
             // Allows the home screen, too: the player stays there if the match has ended or goes on without him.
-            if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true
+            if (!world.RunUntil(() => (Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true)
                     || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
@@ -409,7 +418,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
 
             var dialog = manager.openDialogs[^1];
             world.RunFrames(45);
-            var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
+            var name = dialog.GetType().Name;
+            var dialogText = GetText(dialog);
             SaveScreenshot(Path.Combine(outputFolder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
             if (name != nameof(OpenAppBundleDialogBox)
@@ -427,7 +437,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             // alone isn't enough: while the dialog pays out a reward, its numbers change, but its button is disabled.
             if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog)
                 || !dialog.Node.Active
-                || dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText, 600))
+                || (dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText), 600))
                 return $"{name} does not close";
         }
 
@@ -450,7 +460,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
 
     internal static bool ContinueToHomeScreen(World world, string pageToStopAt = "")
     {
-        var (frame, reader) = (0, new BeginnerBot(world, static _ => { }));
+        var frame = 0;
+        var reader = new BeginnerBot(world, static _ => { });
         return world.RunUntil(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
@@ -514,7 +525,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         foreach (var department in account.Parts.PartBuilder) department.Level = level;
         foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(account, part, level);
         var headquarters = account.Headquarters;
-        (headquarters.HQLevel, headquarters.StaffLevel, headquarters.Engineer!.contractRaces) = (10, 20, 8);
+        headquarters.HQLevel = 10;
+        headquarters.StaffLevel = 20;
+        headquarters.Engineer!.contractRaces = 8;
         headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
         CareerMaintenance.RecalculateHeadquartersBonuses(account);
         furtherChange?.Invoke(account);

@@ -43,13 +43,18 @@ public sealed class FaultyBackend : IGameBackend
     public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
 
     /// <param name="seconds">Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.</param>
-    public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0) =>
-        (Current._currentFault, Current._delaySeconds, Current._isConnectionLost) = (fault, seconds, fault == ConnectionFault.Silent && seconds == 0);
+    public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0)
+        {
+            Current._currentFault = fault;
+            Current._delaySeconds = seconds;
+            Current._isConnectionLost = fault == ConnectionFault.Silent && seconds == 0;
+        }
 
     public static void Repair()
     {
         var backend = Current;
-        (backend._currentFault, backend._isConnectionLost) = (ConnectionFault.None, false);
+        backend._currentFault = ConnectionFault.None;
+        backend._isConnectionLost = false;
         if (backend.RequestSent == null && backend._delayedActions.Count == 0) Services.Current.Backend = backend._backend;
     }
 

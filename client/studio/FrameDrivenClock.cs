@@ -10,7 +10,8 @@ public sealed class FrameDrivenClock : Component
     /// </param>
     public static void Start(bool shouldRoundStartTime = false)
     {
-        var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
+        var clock = Services.Current.Clock;
+        var step = TimeSpan.FromSeconds(10);
         var now = clock.GetUtcNow();
         clock.Hold(shouldRoundStartTime ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
         new Node("Film clock").Add<FrameDrivenClock>();
@@ -32,7 +33,8 @@ public sealed class RealTimePacer
     {
         var timeToWait = _lastFrameTime + TimeSpan.FromSeconds(seconds) - _stopwatch.Elapsed;
         if (timeToWait > TimeSpan.Zero) _neverSetEvent.Wait(timeToWait);
-        var (previousFrameTime, now) = (_lastFrameTime, _stopwatch.Elapsed);
+        var previousFrameTime = _lastFrameTime;
+        var now = _stopwatch.Elapsed;
         _lastFrameTime = now;
         return (float)(now - previousFrameTime).TotalSeconds;
     }

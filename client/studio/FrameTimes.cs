@@ -19,7 +19,9 @@ public sealed class FrameTimes
     /// </param>
     public void Step(GameWindow window, Action? playerAction = null)
     {
-        var (start, threadCpuMilliseconds, processCpuMilliseconds) = (Stopwatch.GetTimestamp(), GetThreadCpuMilliseconds(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
+        var start = Stopwatch.GetTimestamp();
+        var threadCpuMilliseconds = GetThreadCpuMilliseconds();
+        var processCpuMilliseconds = Environment.CpuUsage.TotalTime.TotalMilliseconds;
         playerAction?.Invoke();
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;

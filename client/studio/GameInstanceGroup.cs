@@ -155,7 +155,8 @@ public sealed class GameInstanceGroup : IDisposable
     private void Start(GameInstance game, RunOptions options, GameServer server, MatchServer.MessageRouter matchServer, DateTimeOffset now)
     {
         var run = game.Run = new(options);
-        (Services.Current.SharedServer, Services.Current.SharedMatchMessageRouter) = (server, matchServer);
+        Services.Current.SharedServer = server;
+        Services.Current.SharedMatchMessageRouter = matchServer;
         Services.Current.Clock.Hold(now);
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))

@@ -106,7 +106,9 @@ public sealed class LegibilityChecker
         // Two equally bright colours, because Skia draws the edges of dark letters differently from those of bright ones.
         SKColor red = new(255, 0, 0), green = new(0, 140, 0);
         var labels = root.GetAllBelow<Label>(shouldIncludeInactive: false).Where(ShouldBeReadable).ToList();
-        var (places, colours, width) = (labels.ConvertAll(GetBounds), labels.ConvertAll(label => label.Color), World.Current.Width);
+        var places = labels.ConvertAll(GetBounds);
+        var colours = labels.ConvertAll(label => label.Color);
+        var width = World.Current.Width;
         // Hides coins and other icons that fly past, because they only cover texts for a moment.
         var flyingIcons = ScreenContentReader.RootNodes.SelectMany(node => node.GetAllBelow<CanvasParticles>(shouldIncludeInactive: false))
             .Select(icons => (icons.Node.Rect, icons.Node.Rect.Opacity)).ToList();
@@ -138,10 +140,11 @@ public sealed class LegibilityChecker
     /// <summary>Returns the area that a text's letters cover, in pixels, without the free space around them.</summary>
     private static SKRectI GetLetterArea(Label label)
     {
-        var (rect, bounds) = (label.Node.Rect, GetBounds(label.Node));
+        var rect = label.Node.Rect;
+        var bounds = GetBounds(label.Node);
         var scale = bounds.Width / Math.Max(1, rect.Width);
-        var (width, height) = ((int)(scale * Math.Min(rect.Width, label.GetTextWidth(rect.Width))),
-            (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
+        var width = (int)(scale * Math.Min(rect.Width, label.GetTextWidth(rect.Width)));
+        var height = (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f));
         var x = label.Horizontal switch { Align.Centre => bounds.MidX - width / 2, Align.End => bounds.Right - width, _ => bounds.Left };
         var y = label.Vertical switch { Align.Centre => bounds.MidY - height / 2, Align.End => bounds.Bottom - height, _ => bounds.Top };
         return SKRectI.Intersect(new(x, y, x + width, y + height), GetBounds(label));
@@ -168,8 +171,10 @@ public sealed class LegibilityChecker
     private static float?[] MeasureContrasts(List<Label> labels)
     {
         if (labels.Count == 0) return [];
-        var (background, page, sceneReplacementImage, places) =
-            (UIManager.instance.background, UIManager.instance.currentScreen, ImageInsteadOf3DScene, labels.ConvertAll(GetBounds));
+        var background = UIManager.instance.background;
+        var page = UIManager.instance.currentScreen;
+        var sceneReplacementImage = ImageInsteadOf3DScene;
+        var places = labels.ConvertAll(GetBounds);
         var sceneColours = sceneReplacementImage == null ? RaceBackgroundColourRange : TeamPageBackgroundColourRange;
         if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.

@@ -22,7 +22,8 @@ public sealed class MotionFaultCounter(string name, string unit, float limit)
     {
         Amount += amount;
         if (size <= _largestFaultSize) return;
-        (_largestFaultSize, _largestFaultDescription) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
+        _largestFaultSize = size;
+        _largestFaultDescription = $"{size:0.0##} {sizeUnit}, {situation}";
     }
 
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>

@@ -12,7 +12,8 @@ public sealed class MotionJitterDetector(float minValueChange)
     {
         if (MathF.Abs(change) < minValueChange) return 0;
         var back = change * _lastMovement < 0 && time - _lastMovementTime < MaxSecondsUntilReversal ? Math.Min(MathF.Abs(change), MathF.Abs(_lastMovement)) : 0;
-        (_lastMovement, _lastMovementTime) = (change, time);
+        _lastMovement = change;
+        _lastMovementTime = time;
         return back;
     }
 

@@ -56,7 +56,8 @@ public static class PageThumbnailSheet
         canvas.Clear(Theme.DarkerNavy);
         for (var i = 0; i < pages.Count; i++)
         {
-            var (x, y) = (Gap + i % ColumnCount * (Width + Gap), Gap + i / ColumnCount * (Height + CaptionHeight + Gap));
+            var x = Gap + i % ColumnCount * (Width + Gap);
+            var y = Gap + i / ColumnCount * (Height + CaptionHeight + Gap);
             canvas.DrawImage(pages[i].Image, SKRect.Create(x, y, Width, Height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
             Lettering.Left(canvas, pages[i].Name, x, y + Height + CaptionHeight / 2f, 700, 15, pages[i].Faults.Count == 0 ? Theme.SoftTextColour : Theme.Bad);
         }

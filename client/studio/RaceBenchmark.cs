@@ -83,7 +83,8 @@ public sealed class RaceBenchmark
     private void MeasureFrames(string phaseName, int frameCount, Key? heldKey = null)
     {
         var frameTimes = new FrameTimes();
-        var (allocatedBytesAtStart, garbageCollectionTimeAtStart) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
+        var allocatedBytesAtStart = GC.GetAllocatedBytesForCurrentThread();
+        var garbageCollectionTimeAtStart = GC.GetTotalPauseDuration();
         if (heldKey is { } down) _run.World.PressKey(down);
         for (var i = 0; i < frameCount; i++) frameTimes.Step(_window);
         if (heldKey is { } up) _run.World.ReleaseKey(up);

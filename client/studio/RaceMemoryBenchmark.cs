@@ -9,7 +9,9 @@ public static class RaceMemoryBenchmark
     public static int Run(List<string> circuits)
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
-        var (max, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
+        var max = 0L;
+        var first = (GpuMemoryUse.Count?)null;
+        var last = default(GpuMemoryUse.Count);
         using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {

@@ -26,7 +26,9 @@ public sealed class RaceMotionTest
     /// <returns>0 if no movement exceeds its limit; otherwise 1.</returns>
     public static int Run(List<string> arguments, int seed)
     {
-        var (raceKinds, weathers, frameRates) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRateModes));
+        var raceKinds = TakeArguments("alone", "match");
+        var weathers = TakeArguments("dry", "wet");
+        var frameRates = TakeArguments(FrameRateModes);
         var areAllMovementsNatural = true;
         List<string> circuits = arguments.Count > 0 ? arguments : ["7"];
         foreach (var circuit in circuits)
@@ -84,7 +86,10 @@ public sealed class RaceMotionTest
 
     private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotionChecker motionChecker)
     {
-        var (race, random, pitStopCount, isSafetyCarTestOver) = (RaceHudUtility.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
+        var race = RaceHudUtility.Race!;
+        var random = new Random(kind.Seed);
+        var pitStopCount = 0;
+        var isSafetyCarTestOver = kind.IsOnlineMatch;
         while (IsRacing)
         {
             var seconds = kind.FrameRateMode != UnevenFrameRate

@@ -94,7 +94,8 @@ public sealed class RacePhotographer : IDisposable
         var grandstandCrowds = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
         // Chooses a grandstand behind the last cars, because from the others the bridge over the finish line would hide the grid.
         var grandstand = grandstandCrowds.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
-        var (one, other) = (grandstand.Transform(new(15, 5.6f, -1.4f)), grandstand.Transform(new(-15, 5.6f, -1.4f)));
+        var one = grandstand.Transform(new(15, 5.6f, -1.4f));
+        var other = grandstand.Transform(new(-15, 5.6f, -1.4f));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         PointCamera(from, grid);
         // Removes the camera's focus point, because everything between the camera and that point would be hidden.
@@ -117,7 +118,8 @@ public sealed class RacePhotographer : IDisposable
         (_freeCamera.Enabled, Controller.GetCamera().Enabled) = (true, false);
         _freeCamera.Node.Transform.Position = from;
         _freeCamera.Node.Transform.LookAt(to);
-        (_freeCamera.FocusPoint, _freeCamera.NearDistance) = (Vector3.Lerp(from, to, .6f), .3f);
+        _freeCamera.FocusPoint = Vector3.Lerp(from, to, .6f);
+        _freeCamera.NearDistance = .3f;
         Effects.Camera = _freeCamera;
     }
 

@@ -87,7 +87,8 @@ public static class RacePictureSaver
             {
                 race.GoToMoment(cameraViews[k]);
                 using var picture = race.TakeScreenshot();
-                var (x, y) = ((i % circuitsPerRow * cameraViews.Length + k) * width, i / circuitsPerRow * height);
+                var x = (i % circuitsPerRow * cameraViews.Length + k) * width;
+                var y = i / circuitsPerRow * height;
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
                 if (k == 0) CircuitTexturePainter.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
@@ -124,7 +125,8 @@ public static class RacePictureSaver
             for (var k = 0; k < views.Length; k++)
             {
                 var (light, angle, distance, cameraHeight, view) = views[k];
-                (camera.FieldOfView, camera.Atmosphere) = (view, light);
+                camera.FieldOfView = view;
+                camera.Atmosphere = light;
                 var (sin, cos) = MathF.SinCos(angle * MathF.PI / 180);
                 camera.Node.Transform.Position = new(-sin * distance, cameraHeight, cos * distance);
                 camera.Node.Transform.LookAt(new(0, 0.5f, 0));
@@ -145,14 +147,19 @@ public static class RacePictureSaver
         const int width = 1280, height = 640;
         var carRenderManager = CarRenderManager.instance;
         var livery = carRenderManager.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
-        var (root, paint) = (new Node("Studio", null), carRenderManager.GetPaint(livery));
+        var root = new Node("Studio", null);
+        var paint = carRenderManager.GetPaint(livery);
         var carModel = new CarModel(root, carRenderManager.GetCarBodyType(livery));
         carModel.SetLivery(carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize), paint.SurfaceFinish);
         carModel.SetRimColour(paint.Tertiary);
         carModel.RollWheels(0, 0);
         var camera = new Node("Camera", root).Add<Camera>();
-        (camera.Target, camera.FieldOfView, camera.Atmosphere, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) =
-            (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraBackground.Color, SKColors.Transparent, null);
+        camera.Target = new RenderTexture(width, height, 2);
+        camera.FieldOfView = 26;
+        camera.Atmosphere = Atmosphere.Showroom;
+        camera.Clear = CameraBackground.Color;
+        camera.ClearColor = SKColors.Transparent;
+        camera.ReflectingFloorHeight = null;
         camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
         camera.Node.Transform.LookAt(new(0, 0.45f, 0));
         foreach (var isPictureOfCarShadow in new[] { false, true })

@@ -25,7 +25,10 @@ public static class SampleCareer
     {
         MarkNewsAsRead(call);
         var (progress, player) = (call.CareerProgress, call.Player);
-        (progress.Series, progress.Championship, progress.ChampInterview, progress.HasJoinedSeries) = (2, Championship, Championship, true);
+        progress.Series = 2;
+        progress.Championship = Championship;
+        progress.ChampInterview = Championship;
+        progress.HasJoinedSeries = true;
         progress.ChampionshipPoints[$"C{Championship}"] = 212;
         progress.Results[$"C{Championship}"] = [38, 44];
         progress.Results["C5"] = [40, 35, 41, 38];
@@ -39,7 +42,8 @@ public static class SampleCareer
         call.GiveUnlockedCards();
 
         var seasonPassProgress = SeasonPassFunctions.GetCurrentProgress(call);
-        (seasonPassProgress.totalValue, seasonPassProgress.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
+        seasonPassProgress.totalValue = 64;
+        seasonPassProgress.freeClaims = [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })];
         if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.SetUpFactory(call);
 
         // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
@@ -48,7 +52,9 @@ public static class SampleCareer
         for (var car = 0; car < 2; car++)
         {
             var driver = call.Driver(best[1 + car * 2]).State;
-            (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 640 - car * 470, 6 - car);
+            driver.Level = 4 - car;
+            driver.XP = 640 - car * 470;
+            driver.ContractRaceCount = 6 - car;
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
@@ -114,10 +120,9 @@ public static class SampleCareer
             case MastersNotificationDialogBox notification: notification.Show(null, () => { }); return true;
             case MastersPrizesDialogBox prizesDialog: prizesDialog.Show(); return true;
             case EventEndedDialogBox eventEndedDialog:
-                (game.tournamentRewardsManager.results.RewardsToCollect,
-                    game.tournamentRewardsManager.results.PlayerTournamentPosition,
-                    game.tournamentRewardsManager.results.TournamentPlayerCount) =
-                    (EndSeasonRewardsStatus.Available, 8, 121);
+                game.tournamentRewardsManager.results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+                game.tournamentRewardsManager.results.PlayerTournamentPosition = 8;
+                game.tournamentRewardsManager.results.TournamentPlayerCount = 121;
                 return eventEndedDialog.Show(GameModes.Tournament);
             case WelcomeToEndgameDialogBox endgameDialog: endgameDialog.Show(championship); return true;
             case RaceStartDialogBox start:

@@ -24,13 +24,16 @@ public static class SampleCompletedCareer
         {
             if (player.Engine(item.ItemId) is { } engine && gameContent.Engine(item.ItemId) is { IsCustom: false } data)
             {
-                (engine.State.TopSpeedLevel, engine.State.ReliabilityLevel, engine.State.FuelEfficiencyLevel) = (data.TSCost.Count, data.RelCost.Count, data.FECost.Count);
+                engine.State.TopSpeedLevel = data.TSCost.Count;
+                engine.State.ReliabilityLevel = data.RelCost.Count;
+                engine.State.FuelEfficiencyLevel = data.FECost.Count;
                 engine.State.UpgradedTraitIndices = [.. Enumerable.Range(0, data.Traits.Count)];
                 engine.State.UnlockedModesBySlot = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
             }
             if (player.Driver(item.ItemId) is not { } driver) continue;
             var card = gameContent.Driver(item.ItemId)!;
-            (driver.State.Level, driver.State.XP) = (10, 0);
+            driver.State.Level = 10;
+            driver.State.XP = 0;
             driver.State.Stats = [.. card.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)];
         }
 
@@ -43,7 +46,8 @@ public static class SampleCompletedCareer
         var seasonPassProgress = SeasonPassFunctions.GetCurrentProgress(call);
         var steps = call.Server.TitleData.GetSeasonPassByNumber(seasonPassProgress.seasonPassID).levels;
         seasonPassProgress.totalValue = 10_000;
-        (seasonPassProgress.freeClaims, seasonPassProgress.premiumClaims) = (Claimed(), Claimed());
+        seasonPassProgress.freeClaims = Claimed();
+        seasonPassProgress.premiumClaims = Claimed();
 
         var customEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
         for (var step = 0; step < 18; step++)

@@ -114,9 +114,12 @@ public static class SampleDialogs
                 break;
             case SeasonRewardDialogBox week:
                 var results = Game.instance.seasonRewardsManager.results;
-                (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount) =
-                    (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver), 4, 40);
-                (results.PlayerGlobalPosition, results.GlobalPlayerCount) = (36, 840);
+                results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+                results.PlayerLeagueTier = nameof(LeaderboardTier.Silver);
+                results.PlayerLeaguePosition = 4;
+                results.LeaguePlayerCount = 40;
+                results.PlayerGlobalPosition = 36;
+                results.GlobalPlayerCount = 840;
                 week.Show();
                 break;
             case InstantResearchDialogBox research:

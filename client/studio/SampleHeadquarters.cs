@@ -10,10 +10,20 @@ public static class SampleHeadquarters
     public static void SetUpFactory(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
-        (headquarters.HQLevel, headquarters.StaffLevel, headquarters.IsUpgrading, headquarters.UpgradeTime) = (4, 7, true, call.NowMs + 1_122_000);
+        headquarters.HQLevel = 4;
+        headquarters.StaffLevel = 7;
+        headquarters.IsUpgrading = true;
+        headquarters.UpgradeTime = call.NowMs + 1_122_000;
         headquarters.CompletedProjects = [10, 11, 12, 13, 20, 21, 23, 30];
         headquarters.ProjectInProgress = new() { ProjectID = 31, EndTime = call.NowMs + 407_000, StaffAllocated = 24 };
-        if (headquarters.Engineer is { } engineer) (engineer.ovr, engineer.performance, engineer.reliability, engineer.pitstop, engineer.contractRaces) = (64, 4, 9, 11, 6);
+        if (headquarters.Engineer is { } engineer)
+        {
+            engineer.ovr = 64;
+            engineer.performance = 4;
+            engineer.reliability = 9;
+            engineer.pitstop = 11;
+            engineer.contractRaces = 6;
+        }
 
         // Wears the parts as two races do, and lets one department finish a better part.
         var parts = call.Parts;
@@ -21,9 +31,11 @@ public static class SampleHeadquarters
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
         {
             SetCarPartLevel(call, part, levels[i]);
-            (part.performance, part.reliability) = (part.performance - i % 3, part.reliability - i * 2 % 7);
+            part.performance = part.performance - i % 3;
+            part.reliability = part.reliability - i * 2 % 7;
         }
-        (parts.CarParts.Car1[1].performanceDamage, parts.CarParts.Car2[0].reliabilityDamage) = (3, 5);
+        parts.CarParts.Car1[1].performanceDamage = 3;
+        parts.CarParts.Car2[0].reliabilityDamage = 5;
         parts.CarParts.Car1[1].performance -= 3;
         var next = call.Content.Parts.GetPartBalanceData(PartType.Gearbox, 8)!;
         foreach (var department in parts.PartBuilder) department.Level = 7;
@@ -39,7 +51,11 @@ public static class SampleHeadquarters
     public static void SetCarPartLevel(ServerFunctionCall call, Part part, int level)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, level)!;
-        (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);
+        part.level = level;
+        part.maxPerformance = row.Perf;
+        part.performance = row.Perf;
+        part.reliability = row.Rel;
+        part.isSpecPart = false;
     }
 
     /// <summary>

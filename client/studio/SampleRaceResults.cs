@@ -26,7 +26,8 @@ public static class SampleRaceResults
                 kind == MidfieldPageNameSuffix ? SecondCarPlaceInBadRace : SecondCarPlace);
         if (kind == TopSeriesPageNameSuffix)
         {
-            var (progress, topSeries) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
+            var progress = Game.instance.player.playerChampionshipData;
+            var topSeries = Game.instance.seriesManager.series[^1];
             progress.data!.Series = topSeries.ID;
             progress.SetEndgameChampionship(topSeries.Championships[0]);
         }
@@ -47,7 +48,8 @@ public static class SampleRaceResults
     /// <summary>Drives the whole race without drawing it, through the same steps as the game.</summary>
     private static void Race(Game game)
     {
-        var (session, host) = (game.sessionManager, game.localSimManager);
+        var session = game.sessionManager;
+        var host = game.localSimManager;
         var circuit = new Node("Circuit", null, active: false).Add<CircuitScene>();
         circuit.Open(host.circuit, host.layout);
         session.SetCircuit(circuit, null);
@@ -81,15 +83,21 @@ public static class SampleRaceResults
         session.standings.Insert(first - 1, own[0]);
         session.standings.Insert(second - 1, own[1]);
         var gaps = session.standings.Select(car => Math.Abs(car.timer.gapToLeader)).Order().ToArray();
-        for (var i = 0; i < gaps.Length; i++) (session.standings[i].standingsPosition, session.standings[i].timer.gapToLeader) = (i + 1, gaps[i]);
+        for (var i = 0; i < gaps.Length; i++)
+        {
+            session.standings[i].standingsPosition = i + 1;
+            session.standings[i].timer.gapToLeader = gaps[i];
+        }
     }
 
     private static void SetRewards(Game game)
     {
-        var (team, progress) = (game.player.team, game.player.playerChampionshipData);
+        var team = game.player.team;
+        var progress = game.player.playerChampionshipData;
         int[] prizeMoneyByPlace = [.. progress.perRacePayment ?? []];
-        var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0,
-            team.carsAndBonuses.TraitBonus(0, "PRZMNY") + team.carsAndBonuses.TraitBonus(1, "PRZMNY"));
+        var target = game.sessionManager.target.position;
+        var sponsorMoney = progress.currentSeries?.SponsorBonus ?? 0;
+        var traits = team.carsAndBonuses.TraitBonus(0, "PRZMNY") + team.carsAndBonuses.TraitBonus(1, "PRZMNY");
         var money = prizeMoneyByPlace.ElementAtOrDefault(FirstCarPlace - 1) + prizeMoneyByPlace.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
         var points = progress.GetPointsForPosition(FirstCarPlace) + progress.GetPointsForPosition(SecondCarPlace);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
@@ -111,14 +119,22 @@ public static class SampleRaceResults
 
     private static void ChangeRaceKind(Game game, RewardsResult rewards, string kind)
     {
-        var (balance, gainedAmounts) = (rewards.Rewards!, rewards.RewardsDelta);
+        var balance = rewards.Rewards!;
+        var gainedAmounts = rewards.RewardsDelta;
         switch (kind)
         {
             case EventPageNameSuffix:
-                (rewards.GM, rewards.EventPts, balance.EC, gainedAmounts.EC) = ((int)GameModes.Event, 34, 1_260, 180);
+                rewards.GM = (int)GameModes.Event;
+                rewards.EventPts = 34;
+                balance.EC = 1_260;
+                gainedAmounts.EC = 180;
                 break;
             case TournamentPageNameSuffix:
-                (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, gainedAmounts.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
+                rewards.GM = (int)GameModes.Tournament;
+                rewards.TournamentPts = 34;
+                rewards.TournamentPos = 1;
+                balance.TT = 1_410;
+                gainedAmounts.TT = 160;
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0)
                     game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex,
                         new() { points = 22, position = 6 });
@@ -127,7 +143,8 @@ public static class SampleRaceResults
                 var ranks = game.playerRank.endGameRankData!;
                 // Puts the player just below the second rank, Bronze, which he then reaches with this race's points.
                 game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);
-                (rewards.RankPoints, rewards.ChampID) = (game.playerRank.endGameRankPoints + 38, game.seriesManager.series[^1].Championships[1]);
+                rewards.RankPoints = game.playerRank.endGameRankPoints + 38;
+                rewards.ChampID = game.seriesManager.series[^1].Championships[1];
                 break;
         }
     }

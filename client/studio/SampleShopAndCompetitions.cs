@@ -47,8 +47,9 @@ public static class SampleShopAndCompetitions
         .. Enumerable.Range(0, 40).Select(i =>
         {
             var name = TeamNames[i % TeamNames.Length];
-            var (fields, emblemNames, colours) =
-                (LogoArt.BackgroundNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt((i * 3 + 2) % 10)));
+            var fields = LogoArt.BackgroundNames.ToArray();
+            var emblemNames = LogoArt.EmblemNames.ToArray();
+            var colours = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt((i * 3 + 2) % 10));
             var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLogos.TeamNames.Contains(name) ? TeamLogos.GetLogo(name)
                 : colours with { BackgroundShape = fields[i * 5 % fields.Length], Emblem = emblemNames[(i * 7 + 3) % emblemNames.Length] };
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)

@@ -12,13 +12,16 @@ public static class SampleStrugglingCareer
         foreach (var driverSlot in call.CurrentTeam.Drivers)
         {
             var state = call.Driver(driverSlot.ItemId).State;
-            (state.ContractRaceCount, state.IsWillingToRenewContract, state.XP) = (random.Next(2) == 0 ? 0 : random.Next(1, 8), random.Next(2) == 0, random.Next(3) * 4000);
+            state.ContractRaceCount = random.Next(2) == 0 ? 0 : random.Next(1, 8);
+            state.IsWillingToRenewContract = random.Next(2) == 0;
+            state.XP = random.Next(3) * 4000;
         }
         call.Player[CurrencyType.Money] = ChooseOne(400, 5_000, 90_000);
         call.Player[CurrencyType.Tokens] = ChooseOne(3, 60, 900);
         Array.Fill(call.Materials.DevItems, ChooseOne(0, 300));
         var headquarters = call.Headquarters;
-        (headquarters.StaffLevel, headquarters.HQLevel) = (random.Next(1, 20), random.Next(3, 10));
+        headquarters.StaffLevel = random.Next(1, 20);
+        headquarters.HQLevel = random.Next(3, 10);
         if (headquarters.Engineer is { } engineer) engineer.contractRaces = random.Next(4);
         headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1).Select(project => project.id)];
         CareerMaintenance.RecalculateHeadquartersBonuses(call);

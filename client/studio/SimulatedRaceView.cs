@@ -153,9 +153,11 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 
         public void Pit(Compound? tyres, bool shouldRepair, float? fuelLaps)
         {
-            (OrderedTyres, IsRepairOrdered) = (tyres, shouldRepair);
+            OrderedTyres = tyres;
+            IsRepairOrdered = shouldRepair;
             var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), shouldRepair, fuelLaps != null, fuelLaps ?? 0));
-            (_pitStopDuration, PitStepSeconds) = (reply.TotalSeconds, (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds));
+            _pitStopDuration = reply.TotalSeconds;
+            PitStepSeconds = (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds);
         }
 
         public void CancelPit() => In(car.strategy.OrderPitCancellation);

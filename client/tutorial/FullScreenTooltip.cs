@@ -73,7 +73,9 @@ public sealed class TutorialStagedScroll : UIStagedScroll
     public override void Reset()
     {
         base.Reset();
-        (mCurrentStage, mCompletionDelayTimer, mCompleteStages) = (0, 0, new bool[stages.Length]);
+        mCurrentStage = 0;
+        mCompletionDelayTimer = 0;
+        mCompleteStages = new bool[stages.Length];
         if (stages.Length > 0) mCompleteStages[0] = true;
     }
 

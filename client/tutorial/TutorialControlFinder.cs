@@ -58,7 +58,8 @@ public static class TutorialControlFinder
 
     public static Node? FindControl(string path)
     {
-        var (pageName, memberPath) = (path.Split('.')[0], path.Split('.')[1..]);
+        var pageName = path.Split('.')[0];
+        var memberPath = path.Split('.')[1..];
         var ui = UIManager.instance;
         object? currentObject = pageName == nameof(UINavigationBars) ? ui.navigationBars
             : ui.currentScreen?.GetType().Name == pageName ? ui.currentScreen

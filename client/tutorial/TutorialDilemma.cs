@@ -39,7 +39,9 @@ public class TutorialDilemma : UIElement
             panel.Text(out _questionText, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
             panel.Add(out tyreInfoWidget).Right(16, 32, 95, 52);
         }, "Panel").GetNode(out _panel);
-        (_questionText.Wrap, _questionText.Vertical, _driverName.IsPlainText) = (true, Align.Start, true);
+        _questionText.Wrap = true;
+        _questionText.Vertical = Align.Start;
+        _driverName.IsPlainText = true;
         buttonMask.OnPressed = OnTutorialDilemmaCompleted;
     }
 
@@ -89,7 +91,8 @@ public sealed class DilemmaMask : TutorialMask
     protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
-        (highlightImage.ShouldDarkenPage, highlightImage.CatchesTouches) = (false, false);
+        highlightImage.ShouldDarkenPage = false;
+        highlightImage.CatchesTouches = false;
     }
 
     protected override bool CanHighlightTarget(TutorialMaskTarget target) => target is DilemmaMaskTarget;

@@ -9,7 +9,12 @@ public sealed class TutorialEngineerTip : Tooltip
     private string _tipTextName = "";
     private bool _isAtBottom;
 
-    public void Setup(TutorialTipData row) => (mID, _tipTextName, _isAtBottom) = (row.Id, row.Text, row.AtFoot);
+    public void Setup(TutorialTipData row)
+    {
+        mID = row.Id;
+        _tipTextName = row.Text;
+        _isAtBottom = row.AtFoot;
+    }
 
     /// <summary>
     /// Places the tip between the page's title and the wallet, where it covers nothing.
@@ -37,7 +42,8 @@ public sealed class TutorialEngineerTip : Tooltip
         }, 4).AlongTop(18, 6, Height + 12, 148);
         engineer.fullName.IsPlainText = true;
         ui.Text(out tip, "", TextStyles.Text).Fill(Height + 12, 24, 148, 4).ShrinkToFit(13);
-        (tip.Wrap, tip.Vertical) = (true, Align.Centre);
+        tip.Wrap = true;
+        tip.Vertical = Align.Centre;
         ui.Button(out gotItButton, Texts.TutorialGotIt).IgnoreLayout();
         gotItButton.Node.Rect.PlaceBottomRight(16, 16, 120, 40);
         gotItButton.Clicked.AddPermanent(OnGotItButton);

@@ -123,7 +123,11 @@ public class TutorialMask : UIElement
         frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth, bounds.Height + extraHeight);
     }
 
-    protected override void OnDeactivate() => (mTarget, mHighlightedNode) = (null, null);
+    protected override void OnDeactivate()
+    {
+        mTarget = null;
+        mHighlightedNode = null;
+    }
 }
 
 /// <summary>

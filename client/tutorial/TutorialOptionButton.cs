@@ -22,7 +22,8 @@ public sealed class TutorialOptionButton : UIElement
     public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inOnChosen)
     {
         toggle.Group ??= Node.FindInSelfOrAncestors<ToggleGroup>();
-        (mOption, onChosenAction) = (inOption, inOnChosen);
+        mOption = inOption;
+        onChosenAction = inOnChosen;
         toggle.SetWithoutEvent(false);
         mText.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(text));
     }

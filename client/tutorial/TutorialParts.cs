@@ -18,8 +18,16 @@ public class TutorialTransform : Component
         if (!mIsActive || mTutorial == null) return;
         if (mode != Mode.SetSizeAndPosition)
         {
-            if (!Node.Active && mTutorial.Node.Active) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Opacity) = (true, 0);
-            else if (Node.Active && mEnableTutorialWhenActivated) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Opacity) = (false, 1);
+            if (!Node.Active && mTutorial.Node.Active)
+            {
+                mEnableTutorialWhenActivated = true;
+                mTutorial.Node.Rect.Opacity = 0;
+            }
+            else if (Node.Active && mEnableTutorialWhenActivated)
+            {
+                mEnableTutorialWhenActivated = false;
+                mTutorial.Node.Rect.Opacity = 1;
+            }
         }
         if (mode != Mode.SetEnabledOnly) mTutorial.Node.Rect.ScreenPosition = Node.Rect.ScreenPosition;
     }
@@ -101,7 +109,7 @@ public class TutorialSessionButtonBlocker : Component
         if (!Game.IsActive()) return;
         var stage = Manager.sessionTutorialId;
         SetActive(!(Manager.isRunningSessionTutorial || stage < sessionTutorialIDToBeEnabled
-            || stage == sessionTutorialIDToBeEnabled && tutorialStepId != 0 && Manager.IsInTutorialQueue(tutorialStepId, Ahead)));
+            || (stage == sessionTutorialIDToBeEnabled && tutorialStepId != 0 && Manager.IsInTutorialQueue(tutorialStepId, Ahead))));
     }
 
     private void OnStepCompleted(int inID)
@@ -109,5 +117,9 @@ public class TutorialSessionButtonBlocker : Component
         if (unblockOnTutorialStepCompletion && inID == tutorialStepId) SetActive(true);
     }
 
-    public new void SetActive(bool isUnblocked) => (canvasToManipulate.Interactable, canvasToManipulate.Alpha) = (isUnblocked, isUnblocked ? 1 : .45f);
+    public new void SetActive(bool isUnblocked)
+    {
+        canvasToManipulate.Interactable = isUnblocked;
+        canvasToManipulate.Alpha = isUnblocked ? 1 : .45f;
+    }
 }

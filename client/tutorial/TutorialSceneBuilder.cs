@@ -15,7 +15,8 @@ public static class TutorialSceneBuilder
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.TutorialLayer);
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
         var contentFolder = World.Current.Options.ContentFolder!;
-        var (steps, tips) = (TutorialStepData.ReadAll(contentFolder), TutorialTipData.ReadAll(contentFolder));
+        var steps = TutorialStepData.ReadAll(contentFolder);
+        var tips = TutorialTipData.ReadAll(contentFolder);
         foreach (var pageName in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
         {
             var screen = new Node(pageName, root);

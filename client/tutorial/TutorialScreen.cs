@@ -119,7 +119,8 @@ public sealed class TutorialScreen : Component
         }
         if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
-        var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
+        var first = hud.sessionDriverWidgets.ElementAtOrDefault(0);
+        var second = hud.sessionDriverWidgets.ElementAtOrDefault(1);
         if (first?.vehicle is not { } car || RaceHudUtility.Race is not { } race || race.LeaderLap == 0) return;
         if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
             && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)

@@ -73,14 +73,14 @@ public class TutorialStep : Tutorial
     {
         if (Manager.isRunningSessionTutorial)
             return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
-        if (minRankIndex > 0 || mustHaveFinishedRace && !Game.instance.playerRank.hasFinishedRace) return false;
+        if (minRankIndex > 0 || (mustHaveFinishedRace && !Game.instance.playerRank.hasFinishedRace)) return false;
         // Notifications are only shown on the home page, so a step waits for them only there.
         if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
-            || UIManager.instance.currentScreen is HomeScreen && Game.instance.popupNotificationQueue.HasUnshownNotifications)) return false;
+            || (UIManager.instance.currentScreen is HomeScreen && Game.instance.popupNotificationQueue.HasUnshownNotifications))) return false;
         if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
         var progress = Game.instance.player.playerChampionshipData;
         return sandboxStateRequirement == SandboxStateCompletionRequirement.None
-            || progress.currentSeriesID >= (int)sandboxStateRequirement && !progress.shouldShowSeriesSelect;
+            || (progress.currentSeriesID >= (int)sandboxStateRequirement && !progress.shouldShowSeriesSelect);
     }
 
     // ---- Completing the step ----

@@ -108,7 +108,11 @@ public sealed class TutorialTooltip : Tooltip
 
     public bool IsVisible => mCurrentState == State.Open;
 
-    public void Setup(TutorialTooltipData row) => (mTooltipData, mID) = (row, row.Id);
+    public void Setup(TutorialTooltipData row)
+    {
+        mTooltipData = row;
+        mID = row.Id;
+    }
 
     protected override void Layout(UIBuilder ui)
     {
@@ -117,7 +121,8 @@ public sealed class TutorialTooltip : Tooltip
         ui.Add(out highlightMask).Hidden();
         highlightMask.highlightImage.CatchesTouches = false;
         ui.Box(panel => panel.Text(out mText, "", TextStyles.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).GetNode(out tutorial).Hidden();
-        (mText.Wrap, mText.Vertical) = (true, Align.Centre);
+        mText.Wrap = true;
+        mText.Vertical = Align.Centre;
         ui.Add(out openButton);
         openButton.button.Clicked.AddPermanent(() =>
         {
@@ -206,7 +211,8 @@ public sealed class TutorialTooltip : Tooltip
     /// </summary>
     private void LayoutAtControl()
     {
-        var (bounds, canvas) = (Node.Rect.ConvertToLocalArea(mExplainedControl!.Rect), Node.Rect.Size);
+        var bounds = Node.Rect.ConvertToLocalArea(mExplainedControl!.Rect);
+        var canvas = Node.Rect.Size;
         openButton.Node.Rect.PlaceTopLeft(Math.Min(bounds.Right - 4, canvas.X - ButtonSize - 4), bounds.Top - ButtonSize + 4, ButtonSize, ButtonSize);
         var isBelowControl = bounds.Bottom + GapToControl + Height + PageMargin < canvas.Y;
         tutorial.Rect.PlaceTopLeft(Math.Clamp(bounds.Right - Width, PageMargin, canvas.X - Width - PageMargin),
@@ -228,11 +234,12 @@ public sealed class TutorialButton : UIElement
     {
         ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre).Fill()).Fill();
         ui.Put("Ring", out mRing).Fill();
-        (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsTooltipOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2));
+        mRing.CatchesTouches = false;
+        mRing.Painter = (canvas, rect) => canvas.Outline(rect, mIsTooltipOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2);
         new UIBuilder(button.Node).Put("Field", out mBackground).Fill();
         mBackground.Node.MoveToBack();
-        (mBackground.CatchesTouches, mBackground.Painter) =
-            (false, (canvas, rect) => canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2));
+        mBackground.CatchesTouches = false;
+        mBackground.Painter = (canvas, rect) => canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2);
     }
 
     public void Setup() => Show(false);

@@ -16,8 +16,11 @@ public sealed class UITutorialAnimationStep : TutorialStep
 
     public void Setup(TutorialStepData row)
     {
-        (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.GetTextKeyByConstantName(row.Header));
-        (mustWaitToCloseDialogBox, optionalOnCompleteActions) = (row.WaitForDialogs, [.. row.Actions]);
+        mID = row.Id;
+        DEBUG_LABEL = row.Label;
+        mText = UITutorialStep.GetTextKeyByConstantName(row.Header);
+        mustWaitToCloseDialogBox = row.WaitForDialogs;
+        optionalOnCompleteActions = [.. row.Actions];
     }
 
     protected override void Layout(UIBuilder ui)
@@ -30,7 +33,8 @@ public sealed class UITutorialAnimationStep : TutorialStep
         ui.Box(textBandContent =>
         {
             textBandContent.Put<Graphic>("Band", out var field).Fill();
-            (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy.Alpha(.72f)));
+            field.CatchesTouches = false;
+            field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy.Alpha(.72f));
             textBandContent.Text(out mTextLabel, "", TextStyles.Banner, alignment: Align.Centre).Fill();
             mTextLabel.CatchesTouches = false;
         }).AlongTop(220, High).GetNode(out var textBand);

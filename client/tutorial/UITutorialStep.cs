@@ -62,11 +62,18 @@ public class UITutorialStep : TutorialStep
     public void Setup(TutorialStepData row)
     {
         mStepConfiguration = row;
-        (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
-        (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
-        (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
+        mID = row.Id;
+        DEBUG_LABEL = row.Label;
+        screenToChangeTo = row.ChangeTo;
+        completionMethod = row.Completion;
+        animationStepID = row.AnimationStage;
+        mustHaveFinishedRace = row.HaveFinishedRace;
+        mustWaitToCloseDialogBox = row.WaitForDialogs;
+        sessionEvent = row.SessionEvent;
+        sandboxStateRequirement = row.Sandbox;
         optionalOnCompleteActions = [.. row.Actions];
-        (mHeaderLocID, mBodyLocID) = (GetTextKeyByConstantName(row.Header), GetTextKeyByConstantName(row.Body));
+        mHeaderLocID = GetTextKeyByConstantName(row.Header);
+        mBodyLocID = GetTextKeyByConstantName(row.Body);
     }
 
     /// <summary>
@@ -87,7 +94,9 @@ public class UITutorialStep : TutorialStep
             panel.Put<UIElementBackground>("Surface", out var panelSurface).Fill();
             panelSurface.Kind = Surface.Dialog;
             panel.Put<PanelGradientBackground>("Sky", out var speakerBackground).AlongLeft(PortraitBackgroundWidth);
-            (speakerBackground.Kind, speakerBackground.CornerRadius, speakerBackground.SunY) = (PanelGradientKind.Dusk, Theme.PanelCornerRadius, .5f);
+            speakerBackground.Kind = PanelGradientKind.Dusk;
+            speakerBackground.CornerRadius = Theme.PanelCornerRadius;
+            speakerBackground.SunY = .5f;
 
             // The speaker's head may stick out above the panel, but his shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
@@ -108,14 +117,16 @@ public class UITutorialStep : TutorialStep
                 textColumn.Space(2);
                 textColumn.Heading(out headerText).ShrinkToFit(16);
                 textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
-                (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
+                bodyText.Wrap = true;
+                bodyText.Vertical = Align.Start;
                 textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).GetNode(out mTeamNameInputBox).Hidden();
                 teamName.TypedTextLabel!.IsPlainText = true;
                 textColumn.Row(footer =>
                 {
                     footer.Add(out tutorialToggleHolder).Height(48).Grow();
                     footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11).GetNode(out invalidNameContainer);
-                    (invalidNameReason.Wrap, invalidNameReason.Vertical) = (true, Align.Centre);
+                    invalidNameReason.Wrap = true;
+                    invalidNameReason.Vertical = Align.Centre;
                     footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).GetLabel(out mConfirmLabel);
                 }, 12, Align.End).Height(48);
             }, 4).Fill(PortraitBackgroundWidth + 20, 16, 16, 14);
@@ -188,7 +199,9 @@ public class UITutorialStep : TutorialStep
     public override void Show(TutorialData inData)
     {
         base.Show(inData);
-        (mTimeShowing, mControlMissingSinceTime, mIsClosing) = (0, 0, true);
+        mTimeShowing = 0;
+        mControlMissingSinceTime = 0;
+        mIsClosing = true;
         if (mStepConfiguration.Delay <= 0)
         {
             Reveal();

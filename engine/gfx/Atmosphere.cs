@@ -49,7 +49,8 @@ public sealed record Atmosphere
     {
         get
         {
-            var (azimuth, height) = (SunAzimuthDegrees * MathF.PI / 180, SunElevationDegrees * MathF.PI / 180);
+            var azimuth = SunAzimuthDegrees * MathF.PI / 180;
+            var height = SunElevationDegrees * MathF.PI / 180;
             return new(MathF.Sin(azimuth) * MathF.Cos(height), MathF.Sin(height), MathF.Cos(azimuth) * MathF.Cos(height));
         }
     }

@@ -125,7 +125,8 @@ public sealed class Camera : Component
     internal Matrix4x4 GetViewMatrix(bool shouldSmoothMovement)
     {
         var transform = Node.Transform;
-        var (position, rotation) = (transform.Position, transform.Rotation);
+        var position = transform.Position;
+        var rotation = transform.Rotation;
         if (shouldSmoothMovement) (position, rotation) = GetSmoothedPose(position, rotation);
         EyePosition = position;
         Ahead = Vector3.Transform(Vector3.UnitZ, rotation);
@@ -163,7 +164,8 @@ public sealed class Camera : Component
             (_previousPosition, _previousRotation) = isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
             _frameNumberOfCurrentPose = clock.FrameNumber;
         }
-        (_currentPosition, _currentRotation) = (position, rotation);
+        _currentPosition = position;
+        _currentRotation = rotation;
         return (Vector3.Lerp(_previousPosition, position, clock.InterpolationFactor), Quaternion.Slerp(_previousRotation, rotation, clock.InterpolationFactor));
     }
 }

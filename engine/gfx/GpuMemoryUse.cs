@@ -17,8 +17,24 @@ public sealed class GpuMemoryUse
 
     public Count CurrentUse => new(_meshCount, _textureCount, _usedBytes >> 20);
 
-    internal void AddMesh(long bytes) => (_meshCount, _usedBytes) = (_meshCount + 1, _usedBytes + bytes);
-    internal void RemoveMesh(long bytes) => (_meshCount, _usedBytes) = (_meshCount - 1, _usedBytes - bytes);
-    internal void AddTexture(long bytes) => (_textureCount, _usedBytes) = (_textureCount + 1, _usedBytes + bytes);
-    internal void RemoveTexture(long bytes) => (_textureCount, _usedBytes) = (_textureCount - 1, _usedBytes - bytes);
+    internal void AddMesh(long bytes)
+    {
+        _meshCount = _meshCount + 1;
+        _usedBytes = _usedBytes + bytes;
+    }
+    internal void RemoveMesh(long bytes)
+    {
+        _meshCount = _meshCount - 1;
+        _usedBytes = _usedBytes - bytes;
+    }
+    internal void AddTexture(long bytes)
+    {
+        _textureCount = _textureCount + 1;
+        _usedBytes = _usedBytes + bytes;
+    }
+    internal void RemoveTexture(long bytes)
+    {
+        _textureCount = _textureCount - 1;
+        _usedBytes = _usedBytes - bytes;
+    }
 }

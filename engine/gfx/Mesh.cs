@@ -182,7 +182,8 @@ public struct Instance
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
         var sideMargin = new Vector3(margin / Scale, 0, margin / Scale);
-        var (low, high) = (mesh.Min - sideMargin, mesh.Max + sideMargin);
+        var low = mesh.Min - sideMargin;
+        var high = mesh.Max + sideMargin;
         var offset = b - a;
         var (entry, exit) = (0f, 1f);
         for (var axis = 0; axis < 3; axis++)
@@ -192,7 +193,8 @@ public struct Instance
                 if (a[axis] < low[axis] || a[axis] > high[axis]) return false;
                 continue;
             }
-            var (first, second) = ((low[axis] - a[axis]) / offset[axis], (high[axis] - a[axis]) / offset[axis]);
+            var first = (low[axis] - a[axis]) / offset[axis];
+            var second = (high[axis] - a[axis]) / offset[axis];
             entry = Math.Max(entry, Math.Min(first, second));
             exit = Math.Min(exit, Math.Max(first, second));
         }

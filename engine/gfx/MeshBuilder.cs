@@ -56,7 +56,9 @@ public sealed class MeshBuilder
 
     public void AddBox(Vector3 centre, Vector3 size)
     {
-        var (x, y, z) = (new Vector3(size.X / 2, 0, 0), new Vector3(0, size.Y / 2, 0), new Vector3(0, 0, size.Z / 2));
+        var x = new Vector3(size.X / 2, 0, 0);
+        var y = new Vector3(0, size.Y / 2, 0);
+        var z = new Vector3(0, 0, size.Z / 2);
         AddSide(x, y, z);
         AddSide(-x, y, -z);
         AddSide(z, y, -x);
@@ -309,8 +311,8 @@ internal sealed class TriangleLookupGrid
         for (var i = 0; i < indices.Count; i++) _corners[i] = vertices[indices[i]].Position;
         for (var i = 0; i < _corners.Length; i += 3)
         {
-            var (from, to) = (GetCell(Vector3.Min(Vector3.Min(_corners[i], _corners[i + 1]), _corners[i + 2])),
-                GetCell(Vector3.Max(Vector3.Max(_corners[i], _corners[i + 1]), _corners[i + 2])));
+            var from = GetCell(Vector3.Min(Vector3.Min(_corners[i], _corners[i + 1]), _corners[i + 2]));
+            var to = GetCell(Vector3.Max(Vector3.Max(_corners[i], _corners[i + 1]), _corners[i + 2]));
             for (var x = from.Item1; x <= to.Item1; x++)
                 for (var y = from.Item2; y <= to.Item2; y++)
                     for (var z = from.Item3; z <= to.Item3; z++)

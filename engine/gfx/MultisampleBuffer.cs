@@ -16,7 +16,9 @@ internal sealed class MultisampleBuffer : IDisposable
         // Keep the larger framebuffer while the picture is smaller: creating another one takes longer than a frame.
         if (_width >= width && _height >= height) return _framebuffer;
         Dispose();
-        (_width, _height, _framebuffer) = (width, height, Rlgl.LoadFramebuffer());
+        _width = width;
+        _height = height;
+        _framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.EnableFramebuffer(_framebuffer);
         _colorBuffer = Gl.AttachNewRenderbuffer(depth: false, samplesPerPixel: 4, width, height);
         _depthBuffer = Gl.AttachNewRenderbuffer(depth: true, samplesPerPixel: 4, width, height);

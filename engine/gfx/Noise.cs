@@ -27,9 +27,12 @@ internal static class Noise
         for (var y = 0; y < TextureSize; y++)
             for (var x = 0; x < TextureSize; x++)
             {
-                var (xInCells, yInCells) = (x * cellsPerSide / (float)TextureSize, y * cellsPerSide / (float)TextureSize);
-                var (cellIndexX, cellIndexY) = ((int)xInCells, (int)yInCells);
-                var (u, v) = (Soft(xInCells - cellIndexX), Soft(yInCells - cellIndexY));
+                var xInCells = x * cellsPerSide / (float)TextureSize;
+                var yInCells = y * cellsPerSide / (float)TextureSize;
+                var cellIndexX = (int)xInCells;
+                var cellIndexY = (int)yInCells;
+                var u = Soft(xInCells - cellIndexX);
+                var v = Soft(yInCells - cellIndexY);
                 var topEdgeValue = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
                 var bottomEdgeValue = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
                 values[y * TextureSize + x] += (topEdgeValue + (bottomEdgeValue - topEdgeValue) * v) * strength;

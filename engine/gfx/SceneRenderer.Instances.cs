@@ -58,7 +58,12 @@ internal sealed unsafe partial class SceneRenderer
     {
         ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_instanceBatchesByPass[(int)_passKind], (mesh, material), out _);
         batch ??= new();
-        if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.IsAntialiased) = (distance, isInShadowMap, isAntialiased);
+        if (batch.Instances.Count == 0)
+        {
+            batch.NearestDistance = distance;
+            batch.IsInShadowMap = isInShadowMap;
+            batch.IsAntialiased = isAntialiased;
+        }
         batch.NearestDistance = Math.Min(batch.NearestDistance, distance);
         batch.IsInShadowMap |= isInShadowMap;
         batch.IsAntialiased &= isAntialiased;
@@ -108,7 +113,8 @@ internal sealed unsafe partial class SceneRenderer
     private void Collect(World world, Camera camera)
     {
         _objectsToDraw.Clear();
-        (_antialiasedAreaMinCorner, _antialiasedAreaMaxCorner) = (new(float.MaxValue), new(float.MinValue));
+        _antialiasedAreaMinCorner = new(float.MaxValue);
+        _antialiasedAreaMaxCorner = new(float.MinValue);
         var clock = world.Clock;
         foreach (var renderer in world.ActiveSceneComponents.MeshRenderers)
         {
@@ -116,7 +122,8 @@ internal sealed unsafe partial class SceneRenderer
             if (_passKind == PassKind.Shadow && !renderer.CastsShadows) continue;
             if (_passKind == PassKind.Mirror && !renderer.IsVisibleInReflections) continue;
             var levels = renderer.DetailLevels;
-            var (mesh, material) = (renderer.Mesh ?? levels?[0].Mesh, renderer.Material ?? levels?[0].Material);
+            var mesh = renderer.Mesh ?? levels?[0].Mesh;
+            var material = renderer.Material ?? levels?[0].Material;
             if (mesh == null || material == null) continue;
             var place = renderer.GetSmoothedTransform(clock);
             var scale = MathF.Sqrt(Math.Max(GetLengthSquared(place.M11, place.M12, place.M13), Math.Max(GetLengthSquared(place.M21, place.M22, place.M23),
@@ -187,7 +194,8 @@ internal sealed unsafe partial class SceneRenderer
             // A point right in front of the camera can't be projected. To be safe, assume that the mesh covers the whole picture.
             var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One)
                 : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
-            (_antialiasedAreaMinCorner, _antialiasedAreaMaxCorner) = (Vector2.Min(_antialiasedAreaMinCorner, low), Vector2.Max(_antialiasedAreaMaxCorner, high));
+            _antialiasedAreaMinCorner = Vector2.Min(_antialiasedAreaMinCorner, low);
+            _antialiasedAreaMaxCorner = Vector2.Max(_antialiasedAreaMaxCorner, high);
         }
     }
 
@@ -305,7 +313,8 @@ internal sealed unsafe partial class SceneRenderer
     internal static void Free(ref uint buffer, ref int size)
     {
         if (buffer != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadVertexBuffer(buffer);
-        (buffer, size) = (0, 0);
+        buffer = 0;
+        size = 0;
     }
 
     /// <summary>

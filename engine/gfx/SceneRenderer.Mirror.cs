@@ -14,7 +14,11 @@ internal sealed unsafe partial class SceneRenderer
         var (mirrorWidth, mirrorHeight) = Quality.GetReflectionTextureSize(width, height);
         if (mirrorWidth == 0 || eye.Y <= floor) return null;
         var isRoadWet = _atmosphere.RoadWetness > 0.01f;
-        if (!isRoadWet) (mirrorWidth, mirrorHeight) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
+        if (!isRoadWet)
+        {
+            mirrorWidth = 2 * BlurredReflectionSize.Width;
+            mirrorHeight = 2 * BlurredReflectionSize.Height;
+        }
         if (_mirrorTexture == null || _mirrorTexture.PixelWidth != mirrorWidth || _mirrorTexture.PixelHeight != mirrorHeight)
         {
             _mirrorTexture?.Dispose();

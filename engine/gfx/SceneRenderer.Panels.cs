@@ -27,7 +27,8 @@ internal sealed unsafe partial class SceneRenderer
                 var whole = _visibleSceneAreas[i];
                 if (!whole.IntersectsWith(part)) continue;
                 _visibleSceneAreas.RemoveAt(i);
-                var (top, bottom) = (Math.Max(whole.Top, part.Top), Math.Min(whole.Bottom, part.Bottom));
+                var top = Math.Max(whole.Top, part.Top);
+                var bottom = Math.Min(whole.Bottom, part.Bottom);
                 AddVisibleArea(new(whole.Left, whole.Top, whole.Right, top));
                 AddVisibleArea(new(whole.Left, top, part.Left, bottom));
                 AddVisibleArea(new(part.Right, top, whole.Right, bottom));
@@ -47,7 +48,8 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private void Hide(SKRectI part)
     {
-        var (height, scale) = (World.Current.Height, _resolutionScale);
+        var height = World.Current.Height;
+        var scale = _resolutionScale;
         Gl.ClearDepth(0);
         foreach (var hidden in _hiddenSceneAreas)
             Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale),

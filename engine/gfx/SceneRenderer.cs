@@ -82,7 +82,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Prepare();
         FindAreasHiddenByPanels(world);
         Camera? last = null;
-        var (hadDrawnToTexture, hasDrawnNewTexture) = (_hasDrawnToTexture, false);
+        var hadDrawnToTexture = _hasDrawnToTexture;
+        var hasDrawnNewTexture = false;
         foreach (var camera in _cameras)
         {
             if (camera.Target is { } target)
@@ -94,11 +95,13 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 continue;
             }
             _resolutionScale = Quality.Scale(world.Height, camera.AntialiasedObjectBounds != null);
-            var (width, height) = ((int)(world.Width * _resolutionScale), (int)(world.Height * _resolutionScale));
+            var width = (int)(world.Width * _resolutionScale);
+            var height = (int)(world.Height * _resolutionScale);
             if (_sceneTexture == null || _sceneTexture.PixelWidth != width || _sceneTexture.PixelHeight != height)
             {
                 _sceneTexture?.Dispose();
-                (_sceneTexture, _cameraLastShownInWindow) = (new RenderTexture(width, height), null);
+                _sceneTexture = new RenderTexture(width, height);
+                _cameraLastShownInWindow = null;
             }
 
             // If frames are slow, and Camera.DrawNow has already drawn a texture for this frame, such as the car on a card, don't draw
@@ -111,7 +114,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             }
             last = camera;
         }
-        (_cameraLastShownInWindow, _hasDrawnToTexture) = (last, false);
+        _cameraLastShownInWindow = last;
+        _hasDrawnToTexture = false;
 
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
@@ -198,7 +202,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var projection = camera.GetProjectionMatrix();
         var (eye, ahead) = (camera.EyePosition, camera.Ahead);
         var area = camera.Viewport;
-        var (width, height) = ((int)(target.PixelWidth * area.Z), (int)(target.PixelHeight * area.W));
+        var width = (int)(target.PixelWidth * area.Z);
+        var height = (int)(target.PixelHeight * area.W);
         _focalLengthInPixels = height * projection.M22 / 2;
         FindLights(world, camera);
         _isPreparingShaders = camera.IsPreparingShaders;
@@ -233,12 +238,13 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         BindSharedTextures(reflectionTexture);
         var isFullyMultisampled = Quality.Level >= 2 || camera.ShouldSmoothAllEdges;
         var multisampleFramebuffer = camera.Target == null
-            && (isFullyMultisampled || camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges)
+            && (isFullyMultisampled || (camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges))
             ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
         _antialiasedObjectBounds = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.AntialiasedObjectBounds : null;
         Collect(world, camera);
         var cameraArea = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
-        (cameraArea.Right, cameraArea.Bottom) = (cameraArea.Left + width, cameraArea.Top + height);
+        cameraArea.Right = cameraArea.Left + width;
+        cameraArea.Bottom = cameraArea.Top + height;
         var smoothEdgesArea = isFullyMultisampled ? default : GetAreaToAntialias(cameraArea);
         StartDrawing(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
         DrawSolidObjects(camera, projection, smoothEdgesArea.IsEmpty ? null : false);
@@ -324,7 +330,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private SKRectI GetAreaToAntialias(SKRectI cameraArea)
     {
         var size = new Vector2(cameraArea.Width, cameraArea.Height) / 2;
-        var (low, high) = ((Vector2.Max(_antialiasedAreaMinCorner, -Vector2.One) + Vector2.One) * size, (Vector2.Min(_antialiasedAreaMaxCorner, Vector2.One) + Vector2.One) * size);
+        var low = (Vector2.Max(_antialiasedAreaMinCorner, -Vector2.One) + Vector2.One) * size;
+        var high = (Vector2.Min(_antialiasedAreaMaxCorner, Vector2.One) + Vector2.One) * size;
         return low.X >= high.X || low.Y >= high.Y ? default
             : new(cameraArea.Left + (int)low.X, cameraArea.Top + (int)low.Y, cameraArea.Left + (int)MathF.Ceiling(high.X), cameraArea.Top + (int)MathF.Ceiling(high.Y));
     }

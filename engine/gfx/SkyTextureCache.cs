@@ -51,7 +51,9 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
         {
             // No existing picture is similar to this sky, so draw a new one at once.
             bestMap = Free(null);
-            (bestMap.DrawnAtmosphere, bestMap.CloudScrollOffset, bestMap.TextureStripsDrawnSoFar) = (atmosphere, cloudOffset, 0);
+            bestMap.DrawnAtmosphere = atmosphere;
+            bestMap.CloudScrollOffset = cloudOffset;
+            bestMap.TextureStripsDrawnSoFar = 0;
             while (bestMap.TextureStripsDrawnSoFar < StripsPerSkyMap) Draw(bestMap, noiseTexture);
         }
         else if (min > 0.05f)
@@ -60,7 +62,9 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
             if (next == null)
             {
                 next = Free(bestMap);
-                (next.DrawnAtmosphere, next.CloudScrollOffset, next.TextureStripsDrawnSoFar) = (atmosphere, cloudOffset, 0);
+                next.DrawnAtmosphere = atmosphere;
+                next.CloudScrollOffset = cloudOffset;
+                next.TextureStripsDrawnSoFar = 0;
             }
             // Count drawing as use. Otherwise, the finished picture would be freed below, before it is ever shown.
             next.Used = _skyMapRequestCount;

@@ -83,10 +83,14 @@ public class Texture : Sprite, IDisposable
     public unsafe Texture GenerateMipmaps()
     {
         if (!HasMipmaps || _bitmap == null) return this;
-        var (width, height, size, count) = (PixelWidth, PixelHeight, 0, 0);
+        var width = PixelWidth;
+        var height = PixelHeight;
+        var size = 0;
+        var count = 0;
         for (var (w, h) = (width, height); ; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
         {
-            (size, count) = (size + w * h * 4, count + 1);
+            size = size + w * h * 4;
+            count = count + 1;
             if (w == 1 && h == 1) break;
         }
         // Allocate the mipmaps outside the .NET heap, which would keep their memory long after they are on the graphics card.
@@ -96,8 +100,10 @@ public class Texture : Sprite, IDisposable
         while (width > 1 || height > 1)
         {
             var to = from + width * height * 4;
-            var (rightPixelOffset, lowerPixelOffset) = (width > 1 ? 4 : 0, height > 1 ? width * 4 : 0);
-            var (halfWidth, halfHeight) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
+            var rightPixelOffset = width > 1 ? 4 : 0;
+            var lowerPixelOffset = height > 1 ? width * 4 : 0;
+            var halfWidth = Math.Max(1, width / 2);
+            var halfHeight = Math.Max(1, height / 2);
             for (var y = 0; y < halfHeight; y++)
                 for (var x = 0; x < halfWidth; x++)
                 {
@@ -106,12 +112,15 @@ public class Texture : Sprite, IDisposable
                         data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + rightPixelOffset]
                             + data[pixelIndex + lowerPixelOffset] + data[pixelIndex + rightPixelOffset + lowerPixelOffset] + 2) / 4);
                 }
-            (from, width, height) = (to, halfWidth, halfHeight);
+            from = to;
+            width = halfWidth;
+            height = halfHeight;
         }
         var mipmappedPixels = new SKBitmap();
         mipmappedPixels.InstallPixels(_bitmap.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
         _bitmap.Dispose();
-        (_bitmap, _mipmapCount) = (mipmappedPixels, count);
+        _bitmap = mipmappedPixels;
+        _mipmapCount = count;
         return this;
     }
 

@@ -280,7 +280,9 @@ internal sealed class InputState(World world)
         }
         if (pressedTarget is not { Running: true } || (draggedTarget != null && draggedTarget == pressedTarget && pressedTarget is not Control)) return;
         if (FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressedTarget) return;
-        (_clickedTarget, _clickPosition, _secondsSinceClick) = (pressedTarget, point, 0);
+        _clickedTarget = pressedTarget;
+        _clickPosition = point;
+        _secondsSinceClick = 0;
         pressedTarget.OnPointerClick(pointerEvent);
     }
 

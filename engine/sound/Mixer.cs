@@ -99,7 +99,8 @@ internal sealed class Mixer
                 break;
             }
             Position = position;
-            (_volume, _fadeOutVolume) = (volume, Math.Max(0, fade));
+            _volume = volume;
+            _fadeOutVolume = Math.Max(0, fade);
             GC.KeepAlive(Clip);
         }
     }
@@ -211,7 +212,8 @@ internal sealed class Mixer
         _smoothedCameraDistance += (Distance - _smoothedCameraDistance) * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
         if (_smoothedCameraDistance <= 0.001f)
         {
-            (_muffledLeftSample, _muffledRightSample) = (bus[frameCount * 2 - 2], bus[frameCount * 2 - 1]);
+            _muffledLeftSample = bus[frameCount * 2 - 2];
+            _muffledRightSample = bus[frameCount * 2 - 1];
             return;
         }
         var maxFrequency = 12_000 * MathF.Pow(0.12f, _smoothedCameraDistance);

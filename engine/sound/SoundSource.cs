@@ -130,7 +130,8 @@ public static class Sound
         var soundOutput = World.Current.Sound;
         var load = soundOutput.SecondsSpentMixing * SoundClip.SampleRate * 2 / Math.Max(1, soundOutput.CapturedOutputSamples?.Count ?? 0);
         File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(soundOutput.CapturedOutputSamples ?? [])));
-        (soundOutput.CapturedOutputSamples, soundOutput.SecondsSpentMixing) = (null, 0);
+        soundOutput.CapturedOutputSamples = null;
+        soundOutput.SecondsSpentMixing = 0;
         return load;
     }
 }

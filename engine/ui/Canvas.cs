@@ -343,7 +343,7 @@ internal sealed class CanvasManager
     private static Node? FindTouchedNode(Node node, Vector2 point, bool root, bool canCatchTouches = true)
     {
         if (!node.IsSelfActive) return null;
-        if (!root && (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder) || GetOpacity(node) <= MaxInvisibleOpacity)) return null;
+        if (!root && ((node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) || GetOpacity(node) <= MaxInvisibleOpacity)) return null;
         if (node.Group is { Enabled: true } group) canCatchTouches = group.CatchesTouches && (canCatchTouches || group.IgnoresParentGroups);
         bool isInside = false, isVisible = true;
         if (Matrix3x2.Invert(node.Rect.MatrixToScreen, out var inverse))

@@ -79,7 +79,8 @@ internal sealed class ChangedAreaFinder
         {
             var corner = rect.GetInterpolatedTopLeft(new(matrix.M31, matrix.M32), _world.Clock);
             _hasMovingNodes |= corner.X != matrix.M31 || corner.Y != matrix.M32;
-            (matrix.M31, matrix.M32) = (corner.X, corner.Y);
+            matrix.M31 = corner.X;
+            matrix.M32 = corner.Y;
         }
         return Content(node, new(bounds.Width, bounds.Height), matrix * parentMatrix, alpha * own, clipArea);
     }
@@ -172,7 +173,11 @@ internal sealed class ChangedAreaFinder
         for (var i = 0; i < _changedAreas.Count; i++)
         {
             var extraPixels = GetArea(Union(_changedAreas[i], part)) - GetArea(_changedAreas[i]);
-            if (extraPixels < min) (best, min) = (i, extraPixels);
+            if (extraPixels < min)
+            {
+                best = i;
+                min = extraPixels;
+            }
         }
         return best;
     }

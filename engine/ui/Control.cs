@@ -32,7 +32,9 @@ public sealed class ControlVisualState
     /// <summary>Sets a state without any input, for images that show a control in all its states.</summary>
     public void ForceState(bool hover = false, bool press = false, bool focus = false)
     {
-        (Hovered, Pressed, Focused) = (hover, press, focus);
+        Hovered = hover;
+        Pressed = press;
+        Focused = focus;
         FinishTransitions();
     }
 

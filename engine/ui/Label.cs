@@ -162,7 +162,7 @@ public partial class Label : Graphic, IHasPreferredSize
     {
         const int minWordLength = 4;
         var words = name.Split(' ', StringSplitOptions.RemoveEmptyEntries);
-        if (words.Length == 0 || words[^1].Length < minWordLength && !words[^1].Any(char.IsLower)) return null;
+        if (words.Length == 0 || (words[^1].Length < minWordLength && !words[^1].Any(char.IsLower))) return null;
         var hasShortenedWord = false;
         for (var i = 0; i + 1 < words.Length; i++)
         {

@@ -99,7 +99,8 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         var rowCount = (_items.Count + ColumnCount - 1) / ColumnCount;
         _scrollView.Content.Rect.Height = Math.Max(0, rowCount * (RowHeight + Spacing) - Spacing);
         _scrollView.Offset = Vector2.Clamp(_scrollView.Offset, default, _scrollView.Range);
-        (_firstIndexInView, _lastIndexInView) = (-1, -2);
+        _firstIndexInView = -1;
+        _lastIndexInView = -2;
         Fill(from);
     }
 

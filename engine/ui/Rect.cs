@@ -134,7 +134,9 @@ public sealed class Rect
     private Rect SetAnchors(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
         float width, float height)
     {
-        var (previousLayout, hadFixedWidth, hadFixedHeight) = ((_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors), HasFixedWidth, HasFixedHeight);
+        var previousLayout = (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors);
+        var hadFixedWidth = HasFixedWidth;
+        var hadFixedHeight = HasFixedHeight;
         _anchorMin = new(minX, minY);
         _anchorMax = new(maxX, maxY);
         _pivot = new(pivotX, pivotY);

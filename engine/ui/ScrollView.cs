@@ -132,7 +132,9 @@ public sealed class ScrollView : PointerTarget
     public void Show(Node node, float margin = 16)
     {
         Content.Rect.UpdateLayout();
-        var (nodePosition, size, view) = (GetPositionInContent(node), node.Rect.Size, Node.Rect.Size);
+        var nodePosition = GetPositionInContent(node);
+        var size = node.Rect.Size;
+        var view = Node.Rect.Size;
         var to = Offset;
         to.X = Math.Clamp(to.X, nodePosition.X + size.X + margin - view.X, Math.Max(nodePosition.X - margin, nodePosition.X + size.X + margin - view.X));
         to.Y = Math.Clamp(to.Y, nodePosition.Y + size.Y + margin - view.Y, Math.Max(nodePosition.Y - margin, nodePosition.Y + size.Y + margin - view.Y));

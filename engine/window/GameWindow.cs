@@ -118,7 +118,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// <summary>Resizes the window as if the player had dragged its edge, and waits until the desktop has done so.</summary>
     public void Resize(int width, int height)
     {
-        var (previousSize, stopwatch) = ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()), Stopwatch.StartNew());
+        var previousSize = (Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        var stopwatch = Stopwatch.StartNew();
         Raylib.SetWindowSize(Math.Max(MinWidth, width), Math.Max(MinHeight, height));
         while ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) == previousSize && stopwatch.ElapsedMilliseconds < 500) Raylib.PollInputEvents();
         _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
@@ -177,7 +178,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Canvases.AdvanceVisualStateTransitions(elapsedSeconds);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
-        if (isMinimised || _world.IsDisplayFrozen && IsRenderTargetWindowSized || seconds == null && CanKeepLastFrame())
+        if (isMinimised || (_world.IsDisplayFrozen && IsRenderTargetWindowSized) || (seconds == null && CanKeepLastFrame()))
         {
             // There is nothing new to show, so the window keeps its last frame, and the processor can rest.
 #pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
@@ -204,10 +205,15 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// </summary>
     private bool CanKeepLastFrame()
     {
-        var (picture, frame, width) = (_world.Canvases.VisibleChangeCount, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
+        var picture = _world.Canvases.VisibleChangeCount;
+        var frame = _world.Clock.FrameNumber;
+        var width = _world.Width * 10_000 + _world.Height;
         if (picture != _changeCountAtLastDraw || width != _lastWindowSizeHash || _world.ActiveSceneComponents.Cameras.Count > 0)
         {
-            (_changeCountAtLastDraw, _lastVisibleChangeFrameNumber, _lastWindowSizeHash, _consecutiveUnchangedFrameCount) = (picture, frame, width, 0);
+            _changeCountAtLastDraw = picture;
+            _lastVisibleChangeFrameNumber = frame;
+            _lastWindowSizeHash = width;
+            _consecutiveUnchangedFrameCount = 0;
             return false;
         }
         return frame > _lastVisibleChangeFrameNumber + 2 && ++_consecutiveUnchangedFrameCount > 3 && _consecutiveUnchangedFrameCount % 120 != 0;
@@ -248,7 +254,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 
     private void UpdateWindowState(bool isGameInRealTime)
     {
-        var (isMinimised, hasFocus) = ((bool)Raylib.IsWindowMinimized(), (bool)Raylib.IsWindowFocused());
+        var isMinimised = (bool)Raylib.IsWindowMinimized();
+        var hasFocus = (bool)Raylib.IsWindowFocused();
         _world.Pause(isMinimised);
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (IsFullScreen) SetAlwaysOnTop(hasFocus);
@@ -286,7 +293,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             _world.SystemSuspendCount++;
             _changedAreaFinder.Reset();
         }
-        (_lastFrameTime, _totalComputerSleepTime) = (now, totalSleepTime);
+        _lastFrameTime = now;
+        _totalComputerSleepTime = totalSleepTime;
     }
 
     /// <summary>Saves the window's last frame as a PNG file, with 3D scene and interface.</summary>

@@ -135,7 +135,8 @@ public sealed class MatchServer : IDisposable
             lock (share)
                 for (; share.Count == 0 && !_isClosing; last = Now) Monitor.Wait(share);
             var now = Now;
-            var (frame, secondsToWait) = (now - last, last + FrameSeconds - now);
+            var frame = now - last;
+            var secondsToWait = last + FrameSeconds - now;
             if (secondsToWait > 0.0005)
             {
                 sleepEvent.Wait(Math.Max(1, (int)(secondsToWait * 1000)));

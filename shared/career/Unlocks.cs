@@ -8,7 +8,7 @@ public static class Unlocks
     /// earlier series. In his current series, he has completed the classes below the highest one that he has reached.
     /// </summary>
     public static bool IsItemUnlocked(int requiredSeries, int requiredChampionshipClass, int series, int highestClass) =>
-        requiredSeries < series || requiredSeries == series && highestClass < requiredChampionshipClass;
+        requiredSeries < series || (requiredSeries == series && highestClass < requiredChampionshipClass);
 
     public static bool IsItemUnlocked(BalanceData card, int series, int highestClass) => !card.Removed
         && (card is EngineBalanceData ? card.UnlockSeries <= series

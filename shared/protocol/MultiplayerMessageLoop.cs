@@ -48,8 +48,12 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
     /// <summary>Starts or restarts the loop. The first message is sent with the next update.</summary>
     public void Start()
     {
-        (mLastSentTime, mLastReceivedTime, mCurrentTime) = (0, 0, settings.sendMessageIntervalSeconds);
-        (loopSentCounter, loopTimeoutCounter, isRunning) = (0, 0, true);
+        mLastSentTime = 0;
+        mLastReceivedTime = 0;
+        mCurrentTime = settings.sendMessageIntervalSeconds;
+        loopSentCounter = 0;
+        loopTimeoutCounter = 0;
+        isRunning = true;
     }
 
     public void Stop() => isRunning = false;

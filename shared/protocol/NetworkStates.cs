@@ -70,11 +70,19 @@ public class FrequentNetworkState : CarNetworkState
     public override void Clone(NetworkState other)
     {
         var from = (FrequentNetworkState)other;
-        (ID, positionX, positionZ, speed) = (from.ID, from.positionX, from.positionZ, from.speed);
-        (heading, currentPathType, previousGateID) = (from.heading, from.currentPathType, from.previousGateID);
-        (currentBehaviour, currentStrategyState) = (from.currentBehaviour, from.currentStrategyState);
-        (standingsPosition, ERSCharge01) = (from.standingsPosition, from.ERSCharge01);
-        (attackModeCharge01, fanBoostTime01) = (from.attackModeCharge01, from.fanBoostTime01);
+        ID = from.ID;
+        positionX = from.positionX;
+        positionZ = from.positionZ;
+        speed = from.speed;
+        heading = from.heading;
+        currentPathType = from.currentPathType;
+        previousGateID = from.previousGateID;
+        currentBehaviour = from.currentBehaviour;
+        currentStrategyState = from.currentStrategyState;
+        standingsPosition = from.standingsPosition;
+        ERSCharge01 = from.ERSCharge01;
+        attackModeCharge01 = from.attackModeCharge01;
+        fanBoostTime01 = from.fanBoostTime01;
     }
 
     private static readonly FrequentNetworkState Empty = new();
@@ -84,7 +92,9 @@ public class FrequentNetworkState : CarNetworkState
     protected override void Read(RacingVehicle car)
     {
         var position = car.transformInterpolator.position;
-        (positionX, positionZ, heading) = (position.x, position.z, GetHeading(car));
+        positionX = position.x;
+        positionZ = position.z;
+        heading = GetHeading(car);
         speed = (int)car.speed;
         currentPathType = (int)car.pathController.currentPathType;
         previousGateID = car.pathController.GetPreviousGate()?.id ?? 0;
@@ -145,14 +155,29 @@ public class RegularNetworkState : CarNetworkState
     public override void Clone(NetworkState other)
     {
         var from = (RegularNetworkState)other;
-        (ID, tyreCompound, tyreCondition, fuelLapCount, fuelLapDelta) = (from.ID, from.tyreCompound, from.tyreCondition, from.fuelLapCount, from.fuelLapDelta);
-        (carConditionNormalized, ERSMode, currentLap) = (from.carConditionNormalized, from.ERSMode, from.currentLap);
-        (currentSector, lastPitStopLap) = (from.currentSector, from.lastPitStopLap);
-        (currentLapTime, lastLapTime, gapToLeader) = (from.currentLapTime, from.lastLapTime, from.gapToLeader);
-        (engineMode, drivingStyle) = (from.engineMode, from.drivingStyle);
-        (teamOrders, hasSeenChequeredFlag) = (from.teamOrders, from.hasSeenChequeredFlag);
-        (hasCrossedStartLine, isPitting) = (from.hasCrossedStartLine, from.isPitting);
-        (isFuelLocked, attackMode, attackModeUseCount, fanBoostMode) = (from.isFuelLocked, from.attackMode, from.attackModeUseCount, from.fanBoostMode);
+        ID = from.ID;
+        tyreCompound = from.tyreCompound;
+        tyreCondition = from.tyreCondition;
+        fuelLapCount = from.fuelLapCount;
+        fuelLapDelta = from.fuelLapDelta;
+        carConditionNormalized = from.carConditionNormalized;
+        ERSMode = from.ERSMode;
+        currentLap = from.currentLap;
+        currentSector = from.currentSector;
+        lastPitStopLap = from.lastPitStopLap;
+        currentLapTime = from.currentLapTime;
+        lastLapTime = from.lastLapTime;
+        gapToLeader = from.gapToLeader;
+        engineMode = from.engineMode;
+        drivingStyle = from.drivingStyle;
+        teamOrders = from.teamOrders;
+        hasSeenChequeredFlag = from.hasSeenChequeredFlag;
+        hasCrossedStartLine = from.hasCrossedStartLine;
+        isPitting = from.isPitting;
+        isFuelLocked = from.isFuelLocked;
+        attackMode = from.attackMode;
+        attackModeUseCount = from.attackModeUseCount;
+        fanBoostMode = from.fanBoostMode;
     }
 
     private static readonly RegularNetworkState Empty = new();
@@ -161,20 +186,30 @@ public class RegularNetworkState : CarNetworkState
 
     protected override void Read(RacingVehicle car)
     {
-        var (tyres, performance, timer) = (car.setup.tyreSet, car.performance, car.timer);
-        (tyreCompound, tyreCondition) = ((int)tyres.GetCompound(), tyres.GetCondition());
+        var tyres = car.setup.tyreSet;
+        var performance = car.performance;
+        var timer = car.timer;
+        tyreCompound = (int)tyres.GetCompound();
+        tyreCondition = tyres.GetCondition();
         fuelLapCount = performance.fuel.GetFuelLapsRemainingFloat();
         fuelLapDelta = performance.fuel.GetTargetFuelLapDelta(1);
         isFuelLocked = performance.fuel.isEngineModeLocked;
         carConditionNormalized = performance.carCondition.carConditionNormalized;
-        (currentLap, currentSector, lastPitStopLap) = (timer.lap, timer.currentSector, timer.stops > 0 ? timer.pitstopData[^1].lapNumber : 0);
-        (currentLapTime, lastLapTime, gapToLeader) = (timer.currentLap.time, timer.GetPreviousLapData()?.time ?? 0, timer.gapToLeader);
-        (hasSeenChequeredFlag, hasCrossedStartLine) = (timer.hasSeenChequeredFlag, timer.hasCrossedStartLine);
+        currentLap = timer.lap;
+        currentSector = timer.currentSector;
+        lastPitStopLap = timer.stops > 0 ? timer.pitstopData[^1].lapNumber : 0;
+        currentLapTime = timer.currentLap.time;
+        lastLapTime = timer.GetPreviousLapData()?.time ?? 0;
+        gapToLeader = timer.gapToLeader;
+        hasSeenChequeredFlag = timer.hasSeenChequeredFlag;
+        hasCrossedStartLine = timer.hasCrossedStartLine;
         isPitting = car.setup.state == SessionSetup.State.ChangingSetup;
-        (engineMode, drivingStyle) = ((int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
+        engineMode = (int)performance.fuel.engineMode;
+        drivingStyle = (int)performance.drivingStyleMode;
         teamOrders = (int)car.strategy.teamOrders;
         ERSMode = (int)car.ERSController.mode;
-        (attackMode, attackModeUseCount) = ((int)car.attackModeController.mode, car.attackModeController.armedCount);
+        attackMode = (int)car.attackModeController.mode;
+        attackModeUseCount = car.attackModeController.armedCount;
         fanBoostMode = (int)car.fanBoostController.mode;
     }
 }
@@ -191,7 +226,9 @@ public class SafetyCarFrequentNetworkState : NetworkState
     public override void Clone(NetworkState other)
     {
         var from = (SafetyCarFrequentNetworkState)other;
-        (positionX, positionZ, heading) = (from.positionX, from.positionZ, from.heading);
+        positionX = from.positionX;
+        positionZ = from.positionZ;
+        heading = from.heading;
     }
 
     private static readonly SafetyCarFrequentNetworkState Empty = new();
@@ -201,7 +238,9 @@ public class SafetyCarFrequentNetworkState : NetworkState
     public override void UpdateState(Vehicle vehicle)
     {
         var position = vehicle.transformInterpolator.position;
-        (positionX, positionZ, heading) = (position.x, position.z, FrequentNetworkState.GetHeading(vehicle));
+        positionX = position.x;
+        positionZ = position.z;
+        heading = FrequentNetworkState.GetHeading(vehicle);
     }
 }
 
@@ -220,7 +259,11 @@ public class MSG_Update_FrequentState
     {
         foreach (var state in carStates) state?.Reset();
         safetyCarState.Reset();
-        (lap, lapCount, normalizedSessionTime, sessionFlag, sessionFlagDuration01) = (0, 0, 0, 0, 0);
+        lap = 0;
+        lapCount = 0;
+        normalizedSessionTime = 0;
+        sessionFlag = 0;
+        sessionFlagDuration01 = 0;
     }
 }
 

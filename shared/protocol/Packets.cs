@@ -52,7 +52,11 @@ public sealed class NetworkPacket
     internal bool Clear()
     {
         var hadMessage = Interlocked.Exchange(ref mMessage, null) != null;
-        if (hadMessage) (mPlayerID, mMessageType) = (invalidPlayerID, 0);
+        if (hadMessage)
+        {
+            mPlayerID = invalidPlayerID;
+            mMessageType = 0;
+        }
         return hadMessage;
     }
 
@@ -62,7 +66,8 @@ public sealed class NetworkPacket
     public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, byte[] inMessage)
     {
         mMessage = inMessage ?? throw new ArgumentNullException(nameof(inMessage), "Packet Setup -> Message is Null");
-        (mPlayerID, mMessageType) = (inPlayerID, (short)inType);
+        mPlayerID = inPlayerID;
+        mMessageType = (short)inType;
         return this;
     }
 

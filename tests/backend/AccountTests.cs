@@ -22,7 +22,8 @@ public class AccountTests
     public void Other_players_see_a_profile_picture_only_if_it_is_small_and_its_owner_shares_it()
     {
         using var career = new TestCareer();
-        var (playerId, small) = (career.Login.PlayerId, CreatePng(128, 128));
+        var playerId = career.Login.PlayerId;
+        var small = CreatePng(128, 128);
         career.SendRequest(new LinkProfileRequest(true, small));
         Assert.StartsWith(ProfilePictures.AddressPrefix, career.SendRequest(new GetPlayerProfileRequest(playerId)).AvatarUrl);
         Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
@@ -93,7 +94,8 @@ public class AccountTests
             career.EditAccount(account =>
             {
                 var deck = account.CurrentTeam;
-                (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(account));
+                previousStrategy = deck.Strategies[0].ItemId;
+                deck.Strategies[0].ItemId = strategy(account);
                 account.Player.Set("Team", deck);
             });
             return previousStrategy;

@@ -167,7 +167,8 @@ public class BackendServiceTests
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, new ServiceOptions { MaxCallsPerSecondPerAddress = 200, MaxCallsPerSecondPerPlayer = 50 });
         using var game = new BackendServiceClient(service.Address);
-        var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).LoginTicket!, (await game.Send(new LoginRequest("second-device"), null)).LoginTicket!);
+        var first = (await game.Send(new LoginRequest("first-device"), null)).LoginTicket!;
+        var second = (await game.Send(new LoginRequest("second-device"), null)).LoginTicket!;
 
         // Floods the service with calls from two sources at once: one makes up a new ticket for each call, the other is a player who has logged in.
         var floodTasks = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
@@ -191,7 +192,8 @@ public class BackendServiceTests
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
         using var game = new BackendServiceClient(service.Address);
-        var (busyPlayerLogin, otherPlayerLogin) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
+        var busyPlayerLogin = await game.Send(new LoginRequest("first-device"), null);
+        var otherPlayerLogin = await game.Send(new LoginRequest("second-device"), null);
         using var endTransactionSignal = new ManualResetEventSlim();
         var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
         {
@@ -290,7 +292,8 @@ public class BackendServiceTests
         }
         foreach (var login in (int[])[1, 0])
         {
-            var (stream, previousReplyCount) = (connections[login].GetStream(), replyCount);
+            var stream = connections[login].GetStream();
+            var previousReplyCount = replyCount;
             await stream.ReadExactlyAsync(new byte[100], TestContext.Current.CancellationToken);
             var reply = $"HTTP/1.1 200 OK\r\nSession: ticket-{login}\r\nConnection: close\r\nContent-Length: 2\r\n\r\n{{}}";
             await stream.WriteAsync(Encoding.ASCII.GetBytes(reply), TestContext.Current.CancellationToken);

@@ -21,7 +21,8 @@ public class CareerEconomyTests
         {
             account.Player[CurrencyType.Money] = 1_000_000_000;
             Array.Fill(account.Materials.DevItems, 1_000_000);
-            var (engine, engineer) = (new EngineUpgradeFunctions(account), account.Headquarters.Engineer!);
+            var engine = new EngineUpgradeFunctions(account);
+            var engineer = account.Headquarters.Engineer!;
             account.GiveInventoryItem("EC1");
             Dictionary<string, Func<double>> valueGettersByBonus = new()
             {
@@ -70,7 +71,8 @@ public class CareerEconomyTests
                 });
             foreach (var speciality in account.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
             {
-                (engineer.bonusID, engineer.contractRaces) = (speciality.id, 0);
+                engineer.bonusID = speciality.id;
+                engineer.contractRaces = 0;
                 CareerMaintenance.RecalculateHeadquartersBonuses(account);
                 AssertEffect(speciality.description, speciality.bonus, () => GetRenewedContractRaceCount());
             }
@@ -163,7 +165,10 @@ public class CareerEconomyTests
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
                     (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (10_000, 1_000);
-                    (engineer.performance, engineer.reliability, engineer.pitstop, engineer.ovr) = (10, 10, 10, 70);
+                    engineer.performance = 10;
+                    engineer.reliability = 10;
+                    engineer.pitstop = 10;
+                    engineer.ovr = 70;
                     Array.Fill(account.Materials.DevItems, 100);
                     var previousExperience = account.Driver("DC40").State.XP;
                     foreach (var driver in drivers) driver.State.TemporaryTraits = [];
@@ -244,7 +249,8 @@ public class CareerEconomyTests
         career.EditAccount(account =>
         {
             account.Player[CurrencyType.TournamentTokens] = 10_000;
-            var (title, now) = (account.Server.TitleData, TitleData.GetTournamentStores(account.Now));
+            var title = account.Server.TitleData;
+            var now = TitleData.GetTournamentStores(account.Now);
             var costs = title.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts");
             Assert.NotEqual(now.longStoreID, now.shortStoreID);
             foreach (var store in new[] { title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID],
@@ -329,7 +335,9 @@ public class CareerEconomyTests
         using var career = new TestCareer(series: 6);
         career.EditAccount(account =>
         {
-            var (factoryFunctions, headquarters, levels) = (new FactoryFunctions(account), account.Headquarters, account.Content.Headquarters.levelData);
+            var factoryFunctions = new FactoryFunctions(account);
+            var headquarters = account.Headquarters;
+            var levels = account.Content.Headquarters.levelData;
             while (headquarters.HQLevel < levels.Length)
             {
                 var level = levels[headquarters.HQLevel - 1];
@@ -396,7 +404,9 @@ public class CareerEconomyTests
                     Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
                     sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });
                     (account.Sponsor.raceComplete, account.Sponsor.endTime) = (true, 0);
-                    var (money, tokens, offeredReward) = (account.Player.Money, account.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
+                    var money = account.Player.Money;
+                    var tokens = account.Player.Tokens;
+                    var offeredReward = (option == 0 ? offers.A : offers.B).GetSeriesReward(6);
                     sponsorFunctions.Sponsor_Collect(new());
                     Assert.Equal((offeredReward.money, offeredReward.tokens), (account.Player.Money - money, account.Player.Tokens - tokens));
                 }
@@ -495,7 +505,8 @@ public class CareerEconomyTests
             {
                 foreach (var item in account.Player.Items.Where(VipMembershipRules.IsMembership).ToArray()) account.Player.Revoke(item);
                 RewardFunctions.GiveVipMembership(account, kind.ID, "V", kind.Days > 0 ? account.Now.AddDays(kind.Days) : null);
-                var (money, tokens) = (account.Player.Money, account.Player.Tokens);
+                var money = account.Player.Money;
+                var tokens = account.Player.Tokens;
                 new RewardFunctions(account).VIP_CollectReward();
                 Assert.Equal((kind.Money, kind.Tokens), (account.Player.Money - money, account.Player.Tokens - tokens));
                 Assert.Equal((int)(regularExperience * kind.XP), Race(account).DriverResults[1].GainedXP);

@@ -62,7 +62,8 @@ public class CareerFileTests
         using var career = new TestCareer();
         for (var i = 0; i < 60; i++) LogIn(i);
         career.RestartServer();
-        var (copy, copyBeforePayment) = (Path.Combine(career.CareerFolder, CareerBackups.Name(0)), Path.Combine(career.CareerFolder, "before.db"));
+        var copy = Path.Combine(career.CareerFolder, CareerBackups.Name(0));
+        var copyBeforePayment = Path.Combine(career.CareerFolder, "before.db");
         File.Copy(copy, copyBeforePayment);
         for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
@@ -93,7 +94,9 @@ public class CareerFileTests
     [InlineData(true)]
     public void Damage_that_is_found_while_the_server_runs_is_repaired_at_once(bool isFoundByPlayer)
     {
-        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
+        var folder = Directory.CreateTempSubdirectory("career-").FullName;
+        var clock = new ManualClock();
+        var log = new List<string>();
         using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             var onTimerElapsed = clock.OnTimerElapsed;
@@ -120,7 +123,9 @@ public class CareerFileTests
     [Fact]
     public void Only_a_few_damaged_files_are_kept_if_a_disk_keeps_failing()
     {
-        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
+        var folder = Directory.CreateTempSubdirectory("career-").FullName;
+        var clock = new ManualClock();
+        var log = new List<string>();
         using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             string? ticket = null;
@@ -200,7 +205,8 @@ public class CareerFileTests
         using (var friend = new EmbeddedBackend(career.Server)) TestCareer.SendRequest(friend, new LoginRequest("other-device"));
         career.Race(1, 2);
         career.RestartServer();
-        var (money, data) = (career.Money, career.SendRequest(new GetReadOnlyDataRequest()).Data);
+        var money = career.Money;
+        var data = career.SendRequest(new GetReadOnlyDataRequest()).Data;
         using (var friend = new EmbeddedBackend(career.Server))
         {
             TestCareer.SendRequest(friend, new LoginRequest("other-device"));
@@ -281,7 +287,8 @@ public class CareerFileTests
     public void A_backup_restores_all_careers_and_the_match_servers_secret_key()
     {
         var profile = Directory.CreateTempSubdirectory("service-").FullName;
-        var (backupFile, key) = (Path.Combine(profile, "backup.zip"), Path.Combine(profile, "matchserver.key"));
+        var backupFile = Path.Combine(profile, "backup.zip");
+        var key = Path.Combine(profile, "matchserver.key");
         File.WriteAllText(key, "secret");
         string? ticket = null;
         LoginReply login;

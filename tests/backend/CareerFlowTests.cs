@@ -65,7 +65,9 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         career.Race(1, 2);
-        var (id, money, data) = (career.Login.PlayerId, career.Money, career.SendRequest(new GetReadOnlyDataRequest()).Data);
+        var id = career.Login.PlayerId;
+        var money = career.Money;
+        var data = career.SendRequest(new GetReadOnlyDataRequest()).Data;
 
         career.RestartServer();
 

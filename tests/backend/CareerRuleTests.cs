@@ -96,7 +96,9 @@ public class CareerRuleTests
     public void Every_driver_signs_if_the_player_follows_his_wishes() => Assert.All(Content.Cards.Drivers, driver =>
     {
         var terms = DriverCareerRules.GetContractTerms(Content, driver.ID, new());
-        var (pay, staff, length) = (0, 0, 2);
+        var pay = 0;
+        var staff = 0;
+        var length = 2;
         for (var patienceLeft = terms.BasePatience; DriverCareerRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patienceLeft--)
         {
             Assert.True(patienceLeft > 1, $"{driver.ID} leaves.");
@@ -176,7 +178,8 @@ public class CareerRuleTests
     [Fact]
     public void Traits_with_conditions_take_both_cars_into_account()
     {
-        var (first, second) = (Car("DC18", "DS60"), Car("DC40", "DS57"));
+        var first = Car("DC18", "DS60");
+        var second = Car("DC40", "DS57");
         Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));    // this trait needs the better car, and both cars are equal
         Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));    // this trait needs a team-mate from the same country
         first.PartsPerformance++;

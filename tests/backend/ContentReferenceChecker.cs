@@ -189,7 +189,8 @@ public sealed partial class ContentReferenceChecker(string root)
     private IEnumerable<Value> ReadValuesAtJsonPath(string place)
     {
         var spaceIndex = place.IndexOf(' ');
-        var (file, path) = (place[..spaceIndex], place[(spaceIndex + 1)..]);
+        var file = place[..spaceIndex];
+        var path = place[(spaceIndex + 1)..];
         var fields = path[(path.LastIndexOf('.') + 1)..].Split('+');
         var entry = new Regex($"^{Regex.Escape(path[..(path.LastIndexOf('.') + 1)]).Replace("\\*", "[^.\\[]+")}$");
         foreach (var foundFile in Directory.GetFiles(root, $"{file}.json").Order(StringComparer.Ordinal))

@@ -15,7 +15,8 @@ public class CustomEngineTests
         career.EditAccount(account =>
         {
             var progress = account.CareerProgress;
-            (progress.Series, progress.Championship) = (6, 64);
+            progress.Series = 6;
+            progress.Championship = 64;
             account.Player[CurrencyType.Money] = 1_000_000;
             account.Player[CurrencyType.InstantResearchTokens] = 9;
             Array.Fill(account.Materials.DevItems, 9_999);
@@ -115,14 +116,16 @@ public class CustomEngineTests
         using var career = CreateTopSeriesCareer(6);
         career.EditAccount(account =>
         {
-            var (engineFunctions, engine) = (new CustomBuiltEngineFunctions(account), CustomBuiltEngineFunctions.GetCurrentEngine(account).Data);
+            var engineFunctions = new CustomBuiltEngineFunctions(account);
+            var engine = CustomBuiltEngineFunctions.GetCurrentEngine(account).Data;
             var steps = account.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
             var tree = account.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
             foreach (var (column, slots) in tree.Cols.Index())
                 foreach (var (index, slot) in slots.Index())
                 {
                     (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
-                    var (step, previousValues) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
+                    var step = steps[slot.ID];
+                    var previousValues = (engine.Perf, engine.Rel, engine.FE);
                     engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
                     Assert.Single(tree.Cols.Index().SelectMany(other =>
                         other.Item.Index().Select(place => CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))),
@@ -161,7 +164,9 @@ public class CustomEngineTests
         career.EditAccount(account =>
         {
             var part = account.Parts.CarParts.Car2[0];
-            (part.maxPerformance, part.performance, part.reliability) = (20, 15, 50);
+            part.maxPerformance = 20;
+            part.performance = 15;
+            part.reliability = 50;
             (account.Headquarters.Engineer!.performance, account.Headquarters.Engineer.reliability) = (3, 4);
         });
         for (var press = 0; press < 2; press++)

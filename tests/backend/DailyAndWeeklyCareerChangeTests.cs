@@ -147,7 +147,8 @@ public class DailyAndWeeklyCareerChangeTests
 
         // Choosing a ban for the next week doesn't lift the ban of this week.
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
-        var (now, next) = (GetStrategyBanSchedule(career).T7BanEvents[0], GetStrategyBanSchedule(career).T7BanEvents[1]);
+        var now = GetStrategyBanSchedule(career).T7BanEvents[0];
+        var next = GetStrategyBanSchedule(career).T7BanEvents[1];
         Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId).BannedStratId));
     }
 

@@ -13,7 +13,8 @@ public class EventRaceTests
     public void A_different_event_is_held_each_week_from_Tuesday_to_Sunday_until_the_first_one_is_repeated()
     {
         using var career = new TestCareer(series: 1);
-        var (heldEventIds, events) = (new List<int>(), career.Server.Content.WeeklyEvents.EventsData.Length);
+        var heldEventIds = new List<int>();
+        var events = career.Server.Content.WeeklyEvents.EventsData.Length;
         for (int first = DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
             career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddHours(8));
@@ -35,8 +36,8 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)),
-            DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
+        var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
+        var end = DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
@@ -88,8 +89,10 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         career.EditAccount(account =>
-            (account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) =
-            (account.Day, 20));
+            {
+                account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay = account.Day;
+                account.Player[CurrencyType.EventCurrency] = 20;
+            });
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
@@ -136,8 +139,9 @@ public class EventRaceTests
             MoveClockToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
             var match = EnterRace(career);
-            var (raceConfig, expectedConfig) = (match.CreateSimulationConfig(), RaceBalancingValues.CreateSimulationConfig(
-                new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName) }));
+            var raceConfig = match.CreateSimulationConfig();
+            var expectedConfig = RaceBalancingValues.CreateSimulationConfig(
+                new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName) });
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
             FinishRace(career, match);
@@ -220,7 +224,8 @@ public class EventRaceTests
         MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         for (var race = 0; race < 6; race++) FinishRace(career, EnterRace(career));
-        var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single());
+        var tokens = career.Tokens;
+        var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single();
         Assert.Equal(6 * 47, place.StatValue);
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
@@ -296,7 +301,9 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
-        var (id, number, own) = (GetCurrentEvent(career).data.id, EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), career.Login.PlayerId);
+        var id = GetCurrentEvent(career).data.id;
+        var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
+        var own = career.Login.PlayerId;
         string? ticket = null;
         var second = ((LoginReply)career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })

@@ -18,7 +18,9 @@ public class FriendGroupTests
     public void A_group_continues_without_its_founder_until_the_last_member_leaves()
     {
         using var career = new TestCareer();
-        var (founder, friend, stranger) = (career.Login.PlayerId, CreatePlayer(career, "device-of-a-friend"), CreatePlayer(career, "device-of-a-stranger"));
+        var founder = career.Login.PlayerId;
+        var friend = CreatePlayer(career, "device-of-a-friend");
+        var stranger = CreatePlayer(career, "device-of-a-stranger");
         RunAs(career, founder, call =>
         {
             call.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = friend } });

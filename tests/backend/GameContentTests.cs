@@ -138,7 +138,8 @@ public class GameContentTests
         static (string Tyres, float Cost)[] RankTyresForOneStopRace(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
             DesignData.instance.LoadBalanceData(RaceBalancingValues.CreateSimulationConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
-            var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
+            var tyres = DesignData.instance.trackLayoutTyresDesignData.trackTyreData;
+            var laps = DesignData.instance.GetLapCount();
             (char Name, TyrePerformanceDesignData Tyre)[] dryTyres = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
             return [.. from first in dryTyres from second in dryTyres from pitStopLap in Enumerable.Range(1, laps - 1)
                 where pitStopLap <= first.Tyre.lapCount && laps - pitStopLap <= second.Tyre.lapCount
@@ -214,7 +215,8 @@ public class GameContentTests
             foreach (var item in Store(store))
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
 
-        var (regularOffers, dailyDeals) = (Store("Default"), Store("DailyDeals"));
+        var regularOffers = Store("Default");
+        var dailyDeals = Store("DailyDeals");
         foreach (var dailyDeal in dailyDeals.Where(dailyDeal => dailyDeal.Details.B is { MN: > 0 } && dailyDeal.Prices.ContainsKey("PT")))
             foreach (var moneyPack in regularOffers.Where(moneyPack => moneyPack.ItemId.StartsWith("money_")
                 && moneyPack.Details.L <= dailyDeal.Details.L && moneyPack.Details.LM >= dailyDeal.Details.L))

@@ -23,7 +23,8 @@ public class NewsTests
             Assert.InRange(news.Count(item => seenNewsIds.Add(item.NewsId)), 0, 4);
 
             // The numbers in the news, and the days left that the game's pages show, are correct.
-            var (eventData, seasonPass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.GetSeasonPass(day));
+            var eventData = career.Server.TitleData.Event(career.Clock.UtcNow);
+            var seasonPass = career.Server.TitleData.GetSeasonPass(day);
             Assert.All(GetNumbersInNewsTexts(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
             Assert.All(GetNumbersInNewsTexts(NewsTopic.StrategyBannedByVote), share => Assert.InRange(share, 50, 100));
             Assert.Equal(DayAndWeekCalculator.FromMilliseconds(seasonPass.data.endDateUTCMS), DayAndWeekCalculator.GetDayStart(day + seasonPass.daysUntilEnd));

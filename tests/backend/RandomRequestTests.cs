@@ -60,7 +60,7 @@ public class RandomRequestTests
             if (type.IsPrimitive)
                 return random.Chance(8) ? type.GetField(random.Pick(["MinValue", "MaxValue"]))!.GetValue(null)
                     : Convert.ChangeType(random.Chance(8) && type != typeof(byte) ? -1 : random.Next(random.Chance(70) ? 4 : 70), type);
-            if (type.IsArray || type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
+            if (type.IsArray || (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)))
             {
                 var element = type.GetElementType() ?? type.GetGenericArguments()[0];
                 var items = Array.CreateInstance(element, random.Pick([0, 1, 2, 2, 6, 9]));

@@ -52,7 +52,8 @@ public class SeasonPassTests
     public void A_running_season_pass_continues_after_other_passes_are_published()
     {
         using var career = new TestCareer();
-        var (passes, previousPassName) = (career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey), GetCurrentPassName());
+        var passes = career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey);
+        var previousPassName = GetCurrentPassName();
         // An operator may correct the details of a season pass while it runs. The correction takes effect at once.
         foreach (var seasonPass in passes) seasonPass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
@@ -81,7 +82,8 @@ public class SeasonPassTests
         using var career = new TestCareer();
         career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);    // enough points for the first five levels
         Claim(career, 0, 0);
-        var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
+        var tokens = career.Tokens;
+        var logos = career.Data<List<string>>("CosmeticLogos").Count;
         career.Clock.ShiftTime(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
         for (var loginNumber = 0; loginNumber < 2; loginNumber++)
         {
@@ -148,7 +150,8 @@ public class SeasonPassTests
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var (matchBackend, player) = (career.Server.Matches, career.Login.PlayerId);
+        var matchBackend = career.Server.Matches;
+        var player = career.Login.PlayerId;
         matchBackend.RemovePlayer(matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]), player);
         career.Clock.ShiftTime(TimeSpan.FromSeconds(1));
         Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);

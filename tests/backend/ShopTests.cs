@@ -158,7 +158,8 @@ public class ShopTests
         foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
         {
             var membership = item.Days > 0 ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver)) : null;
-            var (money, tokens) = (item.Details.B?.MN ?? membership?.TotalMoney ?? 0, item.Details.B?.PT ?? membership?.TotalTokens ?? 0);
+            var money = item.Details.B?.MN ?? membership?.TotalMoney ?? 0;
+            var tokens = item.Details.B?.PT ?? membership?.TotalTokens ?? 0;
             Assert.True(money < (item.Prices["PT"] - tokens) * moneyPerToken, $"{item.ItemId} earns in series {series}.");
         }
     }

@@ -85,7 +85,8 @@ public class StorageTests
     public void An_account_is_deleted_thirty_days_after_the_request()
     {
         using var career = new TestCareer();
-        var (id, other) = (career.Login.PlayerId, LogInAndGetOtherPlayerId());
+        var id = career.Login.PlayerId;
+        var other = LogInAndGetOtherPlayerId();
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.ShiftTime(TimeSpan.FromDays(29));
         career.RestartServer();
@@ -161,7 +162,8 @@ public class StorageTests
             callAsPlayer(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
             callAsPlayer(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
-        var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
+        var matchBackend = career.Server.Matches;
+        var own = career.Login.PlayerId;
         var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
         career.Clock.ShiftTime(TimeSpan.FromHours(2));
         LogIn("another-machine-02");

@@ -81,7 +81,8 @@ public class TamperedClientTests
         });
         career.Call(server => server.Championship_JoinChampionship(tutorialRequest));
         career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var (money, materials) = (new List<int> { career.Money }, new List<int>());
+        var money = new List<int> { career.Money };
+        var materials = new List<int>();
         for (var i = 0; i < 4; i++)
         {
             // The race is run twice, and each result is sent twice.
@@ -200,7 +201,9 @@ public class TamperedClientTests
     public void Leaving_a_match_is_counted_once_whether_the_game_or_the_server_reports_it_first(bool isServerFirst)
     {
         using var career = new TestCareer(series: 1);
-        var (mode, player, contract) = (GameModes.Exhibition, career.Login.PlayerId, career.Driver("DC18").ContractRaceCount);
+        var mode = GameModes.Exhibition;
+        var player = career.Login.PlayerId;
+        var contract = career.Driver("DC18").ContractRaceCount;
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetMatchCriteria(player, mode)!, [player]);

@@ -73,7 +73,8 @@ public class TeamManagementTests
             (3, 8, false, true));
         Assert.Contains("Join", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
-        var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
+        var player = career.Login.PlayerId;
+        var matchBackend = career.Server.Matches;
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]);
@@ -133,11 +134,13 @@ public class TeamManagementTests
             .Select(car => car.gridPos));
 
         // In qualifying, soft tyres add more power than medium ones, but only to the car that has them.
-        (request.players[0].tyreA, request.players[0].tyreB) = (1, 2);
+        request.players[0].tyreA = 1;
+        request.players[0].tyreB = 2;
         Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
 
         // If rain tyres suit the first laps, only they add qualifying power to a car, and soft tyres add none.
-        (request.players[0].tyreB, request.tread) = (10, TyreSet.Tread.LightTread);
+        request.players[0].tyreB = 10;
+        request.tread = TyreSet.Tread.LightTread;
         Assert.Equal([75, 71 + 12], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
     }
 
@@ -212,7 +215,8 @@ public class TeamManagementTests
         var refused = career.Call(server => server.Driver_OfferContract(offer));
         Assert.Equal((false, 4), (refused.driverContract.Success, refused.driverContract.Patience!.Value));
 
-        (offer.Option1, offer.Option3) = (4, 0);
+        offer.Option1 = 4;
+        offer.Option3 = 0;
         Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
         Assert.True(career.Driver("DC25").IsHiringPending);
 

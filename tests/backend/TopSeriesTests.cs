@@ -28,7 +28,9 @@ public class TopSeriesTests
         career.EditAccount(account =>
         {
             var progress = account.CareerProgress;
-            (progress.Series, progress.Championship, progress.HasJoinedSeries) = (6, 64, true);
+            progress.Series = 6;
+            progress.Championship = 64;
+            progress.HasJoinedSeries = true;
             account.Player.Earn(CurrencyType.Money, 10_000);
             account.Dilemmas.Interviewed.Add(64);
         });
@@ -43,7 +45,8 @@ public class TopSeriesTests
         (int, int) RaceAndGetChampionshipAndBonus(int rankPoints, int firstCarPlace, int secondCarPlace)
         {
             career.EditAccount(account => account.Player.Set("RankPoints", rankPoints));
-            var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
+            var previousMoney = career.Money;
+            var entryFee = career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee;
             var previousFamePoints = GetFamePoints();
             var result = career.Race(firstCarPlace, secondCarPlace).RewardsResult;
             // The points that the race's result shows are added to the player's rank points.

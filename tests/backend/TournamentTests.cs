@@ -38,7 +38,8 @@ public class TournamentTests
 
     private static MatchSetup EnterRace(TestCareer career)
     {
-        var (id, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
+        var id = career.Login.PlayerId;
+        var matchBackend = career.Server.Matches;
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
         return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(id, GameModes.Tournament)!, [id]);
@@ -210,7 +211,8 @@ public class TournamentTests
     public void A_race_that_was_entered_the_day_before_cannot_start()
     {
         using var career = CreateTournamentCareer(out var tournament);
-        var (id, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
+        var id = career.Login.PlayerId;
+        var matchBackend = career.Server.Matches;
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddSeconds(-10));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));

@@ -132,7 +132,8 @@ public class WeeklyLeaderboardTests
             });
             career.Clock.ShiftTime(TimeSpan.FromDays(7));
             var collectedPrizes = Collect(career);
-            (cosmeticCountByWeek[week], tokens[week]) = (collectedPrizes.Mottos.Length + collectedPrizes.LogoBackgrounds.Length, collectedPrizes.CurrenciesDelta!.PT!.Value);
+            cosmeticCountByWeek[week] = collectedPrizes.Mottos.Length + collectedPrizes.LogoBackgrounds.Length;
+            tokens[week] = collectedPrizes.CurrenciesDelta!.PT!.Value;
             Assert.Equal(career.Tokens, collectedPrizes.Currencies!.PT);
         }
         // The winner gets the cosmetics of every bracket, because he is also among the best 20 and the best 50 per cent, for example.

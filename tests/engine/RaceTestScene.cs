@@ -46,7 +46,10 @@ internal static class RaceTestScene
             distantCarMaterial.SetKeyword("FAR", true);
             body.DetailLevels = [new(levels[0], closeUpCarMaterial, 185), new(levels[1], distantCarMaterial, 75), new(levels[2], distantCarMaterial, 0)];
             var carShadow = new Node("Patch", car).Add<MeshRenderer>();
-            (carShadow.Mesh, carShadow.Material, carShadow.CastsShadows, carShadow.IsVisibleInReflections) = (shadowMesh, shadowMaterial, false, false);
+            carShadow.Mesh = shadowMesh;
+            carShadow.Material = shadowMaterial;
+            carShadow.CastsShadows = false;
+            carShadow.IsVisibleInReflections = false;
             foreach (var (x, z) in new[] { (-.8f, 1.6f), (.8f, 1.6f), (-.8f, -1.6f), (.8f, -1.6f) })
             {
                 var wheel = new Node("Wheel", car).Add<MeshRenderer>();
@@ -83,18 +86,23 @@ internal static class RaceTestScene
         foreach (var (x, z) in new[] { (-.8f, 1.6f), (.8f, 1.6f), (-.8f, -1.6f), (.8f, -1.6f) })
         {
             var wheel = new Node("Wheel", car.Node).Add<MeshRenderer>();
-            (wheel.Mesh, wheel.Material) = (CreateWheel(28), new Material("Surface"));
+            wheel.Mesh = CreateWheel(28);
+            wheel.Material = new Material("Surface");
             wheel.Node.Transform.LocalPosition = new(x, .36f, z);
             wheel.Node.Transform.LocalEulerAngles = new(0, 0, 90);
         }
         var builder = new MeshBuilder();
         builder.AddDisc(default, 14);
         var floor = new Node("Floor", root).Add<MeshRenderer>();
-        (floor.Mesh, floor.Material, floor.IsVisibleInReflections, floor.CastsShadows) =
-            (builder.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
+        floor.Mesh = builder.Build("floor");
+        floor.Material = new Material("StudioFloor") { Blending = Blending.Alpha };
+        floor.IsVisibleInReflections = false;
+        floor.CastsShadows = false;
         var carShadow = new Node("Patch", root).Add<MeshRenderer>();
-        (carShadow.Mesh, carShadow.Material, carShadow.IsVisibleInReflections, carShadow.CastsShadows) =
-            (CreateShadowMesh(), new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, false, false);
+        carShadow.Mesh = CreateShadowMesh();
+        carShadow.Material = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 };
+        carShadow.IsVisibleInReflections = false;
+        carShadow.CastsShadows = false;
         carShadow.Material.SetKeyword("SOFT", true);
         Material.GlobalValues.Set("_Glow", new Vector3(.10f, .20f, .9f));
         var camera = new Node("Camera", root).Add<Camera>();
@@ -307,7 +315,10 @@ internal static class RaceTestScene
                 }
                 var s = Math.Min(row / subdivisionCount, sections.Length - 2);
                 var v = row / (float)subdivisionCount - s;
-                var (p0, p1, p2, p3) = (At(s - 1), At(s), At(s + 1), At(s + 2));
+                var p0 = At(s - 1);
+                var p1 = At(s);
+                var p2 = At(s + 1);
+                var p3 = At(s + 2);
                 var point = 0.5f * (2 * p1 + (p2 - p0) * v + (2 * p0 - 5 * p1 + 4 * p2 - p3) * v * v + (3 * p1 - p0 - 3 * p2 + p3) * v * v * v);
                 var isGlass = point.Y > .86f && point.Y < 1.08f && point.Z < .8f && point.Z > -1.2f;
                 builder.Color = isGlass ? new SKColor(20, 22, 28, 0) : SKColors.White;

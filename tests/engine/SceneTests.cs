@@ -148,7 +148,8 @@ public class SceneTests
         Assert.Equal(1, RunXdotoolAndCountClicks("key Return"));
 
         var field = new Node("Field", button.Node).Add<TextInput>();
-        (Input.FocusedControl, Clipboard.Text) = (field, "Ana");
+        Input.FocusedControl = field;
+        Clipboard.Text = "Ana";
         RunXdotoolAndCountClicks("key ctrl+v");
         Assert.Equal("Ana", field.Text);
     }
@@ -174,7 +175,11 @@ public class SceneTests
         for (var (time, scale) = (0f, scaler.Scale); time < 240; time += frameInterval)
         {
             scaler.Count(scaler.Scale > .7f ? lateFrameDuration : frameInterval, frameInterval);
-            if (scale != scaler.Scale) (scale, changeCount) = (scaler.Scale, changeCount + 1);
+            if (scale != scaler.Scale)
+            {
+                scale = scaler.Scale;
+                changeCount = changeCount + 1;
+            }
         }
         Assert.InRange(changeCount, 2, 16);
 

@@ -288,7 +288,8 @@ public class UIControlTests : IDisposable
     [Fact]
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
-        var (page, navigationBarScreen) = (CreateScreen(), CreateScreen(10));
+        var page = CreateScreen();
+        var navigationBarScreen = CreateScreen(10);
         var clickedButtonNames = "";
         foreach (var (name, place) in new[] { ("a", navigationBarScreen), ("b", navigationBarScreen), ("c", page) })
         {

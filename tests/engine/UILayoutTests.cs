@@ -63,7 +63,8 @@ public class UILayoutTests : IDisposable
     {
         var row = CreateBox(_screen, 400, 50);
         row.Add<HorizontalGroup>();
-        var (first, last) = (CreateBox(row, 50, 20), CreateBox(row, 50, 20));
+        var first = CreateBox(row, 50, 20);
+        var last = CreateBox(row, 50, 20);
         var boxBesideTarget = CreateBox(_screen, 10, 10);
         boxBesideTarget.Add<NodeFollower>().Target = last;
         _world.RunFrame();
@@ -192,7 +193,9 @@ public class UILayoutTests : IDisposable
         var label = new Node("Name", _screen).Add<Label>();
         label.Text = fittingText;
         label.Node.Rect.PlaceTopLeft(0, 0, label.PreferredWidth, 24);
-        (label.Text, label.IsPlainText, label.ShouldAvoidAbbreviations) = (name, isPlainText, shouldKeepWords);
+        label.Text = name;
+        label.IsPlainText = isPlainText;
+        label.ShouldAvoidAbbreviations = shouldKeepWords;
         Assert.Equal(isCutOff, label.IsTruncated);
         Assert.Equal(name, label.Text);
     }

@@ -264,7 +264,8 @@ public sealed class LobbyTests : IDisposable
     public void Only_the_host_controls_a_lobby_whatever_a_modified_game_sends()
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
-        var (code, roomId) = (host.Client.Room.Code, host.Client.Room.Id);
+        var code = host.Client.Room.Code;
+        var roomId = host.Client.Room.Id;
         JoinLobby(guest, code);
         var race = host.Lobby.raceDetails.circuitName;
         SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = roomId, playerPlayfabID = host.Id });
@@ -304,7 +305,8 @@ public sealed class LobbyTests : IDisposable
     public void A_lobby_survives_the_loss_of_its_host_or_of_a_connection_but_not_of_all_its_players()
     {
         var host = Open("host");
-        var (code, lobbyId) = (host.Client.Room.Code, host.Client.Room.Id);
+        var code = host.Client.Room.Code;
+        var lobbyId = host.Client.Room.Id;
         Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => AddPlayer($"guest{i}"))];
         foreach (var guest in guests) JoinLobby(guest, code);
         // Two players try to join the lobby, which has one free place.

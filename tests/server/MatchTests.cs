@@ -81,8 +81,10 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void Two_players_race_each_other_over_a_bad_connection()
     {
-        var (first, second) = (LogInAndPay("first"), LogInAndPay("second"));
-        var (one, two) = (AddClient(first), AddClient(second, new(0.1, 0.1, 0.1)));
+        var first = LogInAndPay("first");
+        var second = LogInAndPay("second");
+        var one = AddClient(first);
+        var two = AddClient(second, new(0.1, 0.1, 0.1));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceScheduleAndTeams!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
@@ -100,8 +102,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
         RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
-        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.UnprocessedRaceResultKey),
-            GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.UnprocessedRaceResultKey));
+        var a = GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.UnprocessedRaceResultKey);
+        var b = GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.UnprocessedRaceResultKey);
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_logLines);
@@ -111,7 +113,8 @@ public sealed class MatchTests : IDisposable
     public void A_player_who_takes_his_fee_back_at_the_last_moment_does_not_cancel_the_race_for_others()
     {
         var who = LogInAndPay("fickle");
-        var (leavingClient, other) = (AddClient(who), AddClient(LogInAndPay("faithful")));
+        var leavingClient = AddClient(who);
+        var other = AddClient(LogInAndPay("faithful"));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Queueing));
         _backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Racing);
@@ -136,7 +139,8 @@ public sealed class MatchTests : IDisposable
     {
         _matchServer.Dispose();
         _matchServer = Start(stageDurations: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
-        var (one, two) = (AddClient(LogInAndPay("first")), AddClient(LogInAndPay("second")));
+        var one = AddClient(LogInAndPay("first"));
+        var two = AddClient(LogInAndPay("second"));
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
         RunSeconds(10);
@@ -149,7 +153,8 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_restarted_game_is_told_the_players_own_tyre_choice_but_not_that_of_others()
     {
-        var (first, second) = (LogInAndPay("first"), LogInAndPay("second"));
+        var first = LogInAndPay("first");
+        var second = LogInAndPay("second");
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
@@ -157,7 +162,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_response_Setup));
         _clients.ForEach(client => client.Dispose());
         _clients.Clear();
-        (one, two) = (AddClient(first), AddClient(second));
+        one = AddClient(first);
+        two = AddClient(second);
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         Assert.Equal((wets, 0), (GetTyresOfFirstPlayer(one), GetTyresOfFirstPlayer(two)));
 
@@ -182,7 +188,8 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_race_ends_at_once_if_all_players_have_left_it()
     {
-        var (first, second) = (LogInAndPay("first"), LogInAndPay("second"));
+        var first = LogInAndPay("first");
+        var second = LogInAndPay("second");
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.LatestState != null && two.LatestState != null);
         foreach (var (who, client) in new[] { (first, one), (second, two) })
@@ -200,16 +207,20 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void A_smiley_reaches_the_other_player_only_once()
     {
-        var (one, two) = (AddClient(LogInAndPay("first")), AddClient(LogInAndPay("second")));
+        var one = AddClient(LogInAndPay("first"));
+        var two = AddClient(LogInAndPay("second"));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         one.SendMessage(_matchServer.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
-        var (receivedSmileys, last, replyCount) = (new List<(int, int)>(), 0L, 0);
+        var receivedSmileys = new List<(int, int)>();
+        var last = 0L;
+        var replyCount = 0;
         two.OnMessageReceived = (type, packet) =>
         {
             if (type != MessageType.CHAT_response_SyncChatData) return;
             var chatUpdate = packet.ReadBody<RSP_Chat_SyncChatData>();
-            (last, replyCount) = (chatUpdate.serverTime, replyCount + 1);
+            last = chatUpdate.serverTime;
+            replyCount = replyCount + 1;
             receivedSmileys.AddRange(chatUpdate.chatData.Select(smiley => ((int)smiley.teamID, (int)smiley.chatEntry)));
         };
         for (var i = 1; i <= 2; i++)
@@ -251,7 +262,8 @@ public sealed class MatchTests : IDisposable
     public void A_player_who_gives_up_while_disconnected_from_the_match_server_is_not_sent_back_to_that_race(bool hasGivenUpBeforeCarSetup)
     {
         var who = LogInAndPay("torn");
-        var (firstClient, other) = (AddClient(who), AddClient(LogInAndPay("faithful")));
+        var firstClient = AddClient(who);
+        var other = AddClient(LogInAndPay("faithful"));
         RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeCarSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
         _clients.Remove(firstClient);
         firstClient.Dispose();
@@ -309,7 +321,8 @@ public sealed class MatchTests : IDisposable
         // The player has lost his connection and is back on the home screen, where he changes his team during the race.
         var (racingDriver, signed) = _backend.RunAs(who.Id, account =>
         {
-            var (drivers, replacedDriver) = (new DriverFunctions(account), account.CurrentTeam.Drivers[0].ItemId);
+            var drivers = new DriverFunctions(account);
+            var replacedDriver = account.CurrentTeam.Drivers[0].ItemId;
             account.Player.Earn(CurrencyType.Money, 100_000);
             var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID)
                 && account.CareerProgress.IsItemUnlocked(account.Content, driver)
@@ -390,7 +403,8 @@ public sealed class MatchTests : IDisposable
     [Fact]
     public void Players_with_a_stolen_ID_are_rejected_and_random_packets_do_no_harm()
     {
-        var (honestPlayerLogin, thiefLogin) = (LogInAndPay("honest"), LogInAndPay("other"));
+        var honestPlayerLogin = LogInAndPay("honest");
+        var thiefLogin = LogInAndPay("other");
         // A thief sends another player's ID with his own ticket.
         var thiefClient = AddClient((honestPlayerLogin.Id, thiefLogin.Ticket));
         RunUntil(() => thiefClient.CurrentStage == MatchServerClient.Stage.Failed, 10);

@@ -106,7 +106,8 @@ public class NetworkFormatTests
         var packet = NetworkPacketPool.GetPacket().Setup(5, MessageType.PING_Queue, [1]);
         NetworkPacketPool.ReturnPacket(packet);
         NetworkPacketPool.ReturnPacket(packet);
-        var (first, second) = (NetworkPacketPool.GetPacket(), NetworkPacketPool.GetPacket());
+        var first = NetworkPacketPool.GetPacket();
+        var second = NetworkPacketPool.GetPacket();
         Assert.NotSame(first, second);
         Assert.Equal((false, NetworkPacket.invalidPlayerID, MessageType.Invalid), (first.isValid(), first.GetPlayerID(), first.GetNetworkMessageType()));
 
@@ -130,7 +131,8 @@ public class NetworkFormatTests
     [Fact]
     public void A_request_is_repeated_until_it_times_out()
     {
-        var (sendTimesInSeconds, timeoutTimesInSeconds) = (new List<int>(), new List<int>());
+        var sendTimesInSeconds = new List<int>();
+        var timeoutTimesInSeconds = new List<int>();
         var second = 0;
         var loop = new MultiplayerMessageLoop(new()
         {

@@ -231,7 +231,8 @@ public sealed class SeveralServersTests : IDisposable
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start();
-        var (friend, hostMachine) = (new Person("device-friend"), _machines[0]);
+        var friend = new Person("device-friend");
+        var hostMachine = _machines[0];
         friend.LogIn(_machines[1].Backend);
         var code = GetCode(hostMachine);
         for (var seconds = 0; seconds < 180; seconds += 6)

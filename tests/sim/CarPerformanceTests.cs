@@ -74,7 +74,8 @@ public class CarPerformanceTests
 
         void CheckAdvantage(Action<TeamRaceStats.CarRaceStats> improveStats, Func<RacingVehicle, float> getValue)
         {
-            var (valuesWithoutImprovement, valuesWithImprovement) = (MeasureStrengthOfBothCars(_ => { }), MeasureStrengthOfBothCars(improveStats));
+            var valuesWithoutImprovement = MeasureStrengthOfBothCars(_ => { });
+            var valuesWithImprovement = MeasureStrengthOfBothCars(improveStats);
             // Both cars may gain a little, so only the difference between them counts.
             Assert.True(valuesWithImprovement[side] - valuesWithImprovement[1 - side] > valuesWithoutImprovement[side] - valuesWithoutImprovement[1 - side] + 0.01f);
 
@@ -82,8 +83,14 @@ public class CarPerformanceTests
             {
                 using var race = new TestRace(traits: "[]", editTeam: (team, stats) =>
                 {
-                    (stats.Car1Stats.PERF01, stats.Car1Stats.PIT, stats.Car1Stats.REL, stats.Car1Stats.FE) = (0.5f, 4, 60, 40);
-                    (stats.Car2Stats.PERF01, stats.Car2Stats.PIT, stats.Car2Stats.REL, stats.Car2Stats.FE) = (0.5f, 4, 60, 40);
+                    stats.Car1Stats.PERF01 = 0.5f;
+                    stats.Car1Stats.PIT = 4;
+                    stats.Car1Stats.REL = 60;
+                    stats.Car1Stats.FE = 40;
+                    stats.Car2Stats.PERF01 = 0.5f;
+                    stats.Car2Stats.PIT = 4;
+                    stats.Car2Stats.REL = 60;
+                    stats.Car2Stats.FE = 40;
                     if (team == 0) change(side == 0 ? stats.Car1Stats : stats.Car2Stats);
                 });
                 return [getValue(race.Car(0)), getValue(race.Car(1))];

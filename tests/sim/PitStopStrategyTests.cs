@@ -144,7 +144,8 @@ public class PitStopStrategyTests
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 12 });
         race.Race.UseOneStepPerFrame();
-        var (car, entry) = (race.Car(0), race.Session.circuit.pitlaneEntryTrackPathID);
+        var car = race.Car(0);
+        var entry = race.Session.circuit.pitlaneEntryTrackPathID;
         race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id == entry + 3);
         if (isRetiring) car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
         else car.strategy.PlanPitstop();

@@ -60,7 +60,8 @@ public class RaceTests
             race.Race.UseOneStepPerFrame();
             var cars = race.Cars.ToArray();
             var finishLine = race.Session.circuit.GetTrackPath().data.gates[0];
-            var (metresBeyondFinishLine, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
+            var metresBeyondFinishLine = new float[cars.Length];
+            var finishingPairs = new List<(RacingVehicle Ahead, RacingVehicle Behind)>();
             while (!race.Race.HasEnded)
             {
                 var racingCars = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();

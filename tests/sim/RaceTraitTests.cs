@@ -19,7 +19,11 @@ public class RaceTraitTests
     private static TestRace StartRaceWithTraits(int[] first, int[]? second = null) => new(
         traits: Traits, players: 1, editTeam: (i, team) =>
         {
-            if (i == 0) (team.Car1Traits, team.Car2Traits) = (first, second ?? []);
+            if (i == 0)
+            {
+                team.Car1Traits = first;
+                team.Car2Traits = second ?? [];
+            }
         });
 
     [Theory]
@@ -73,7 +77,10 @@ public class RaceTraitTests
             using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{booleanBonusesJson}} }, "BonusesVals": { {{numericBonusesJson}} } }]""", players: 1,
                 // All drivers have a skill of 0 for starts. Otherwise other cars could
                 // start just as well by chance, and later hold this car up.
-                editTeam: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
+                editTeam: (team, stats) => {
+                    stats.Car1Traits = team == 0 ? [1] : [];
+                    stats.Driver1Stats!.RS = 0;
+                });
             var car = race.Car(0);
             race.RunUntil(() => advantage switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
             return advantage switch
@@ -109,7 +116,8 @@ public class RaceTraitTests
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
-        var (stepsSinceCorrectJudgement, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+        var stepsSinceCorrectJudgement = new int[20, conditions.Length];
+        var seenConditionStates = new HashSet<(int, bool)>();
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)

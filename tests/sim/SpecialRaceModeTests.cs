@@ -25,12 +25,20 @@ public class SpecialRaceModeTests
         var brokenDownCars = new HashSet<int>();
         race.Race.RunToEnd(() =>
         {
-            var (racing, eliminatedCount, first, last) = (0, 0, 0, int.MaxValue);
+            var racing = 0;
+            var eliminatedCount = 0;
+            var first = 0;
+            var last = int.MaxValue;
             foreach (var car in race.Cars)
             {
                 if (car.behaviourManager.isEliminated) eliminatedCount++;
                 else if (car.behaviourManager.isOutOfRace) brokenDownCars.Add(car.id);
-                else (racing, first, last) = (racing + 1, Math.Max(first, car.timer.lap), Math.Min(last, car.timer.lap));
+                else
+                {
+                    racing = racing + 1;
+                    first = Math.Max(first, car.timer.lap);
+                    last = Math.Min(last, car.timer.lap);
+                }
             }
             if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var max) Assert.True(racing <= max, $"{racing} cars go on after lap {last}.");
             var carCountAfterElimination = left.Take(first).LastOrDefault(count => count > 0, (short)20);
@@ -49,13 +57,16 @@ public class SpecialRaceModeTests
         using var race = new TestRace(CreateSetup("Elimination"));
         race.Race.UseOneStepPerFrame();
         var eliminationDirector = race.Session.raceDirector.eliminationModeDirector;
-        var (standings, left, lap) = (race.Session.standings, eliminationDirector.eliminationLapThreshold!.ToArray(), -1);
+        var standings = race.Session.standings;
+        var left = eliminationDirector.eliminationLapThreshold!.ToArray();
+        var lap = -1;
         race.RunUntil(() =>
         {
             StandingsUpdater.UpdateStandings();
             return (lap = Array.FindIndex(left, carCount => carCount > 0 && IsPassedWithinSimulationStep(standings[carCount - 1], standings[carCount]))) > 0;
         });
-        var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
+        var carAhead = standings[left[lap] - 1];
+        var carBehind = standings[left[lap]];
 
         // Cars move one after the other within a simulation step. In the middle of this step, the car behind has
         // already moved past the car ahead, which hasn't moved yet. Even so, the car behind must be eliminated.
@@ -77,7 +88,9 @@ public class SpecialRaceModeTests
     public void Electric_cars_collect_their_boost_and_are_faster_with_it()
     {
         using var race = new TestRace(CreateSetup("Electric"));
-        var (carsBoostedByAttackMode, simulationStepsWithTimeGain, carsBoostedByFans) = (new HashSet<int>(), 0, new HashSet<int>());
+        var carsBoostedByAttackMode = new HashSet<int>();
+        var simulationStepsWithTimeGain = 0;
+        var carsBoostedByFans = new HashSet<int>();
         var carPositionsAcrossRoad = new List<float>();
         race.Race.RunToEnd(() =>
         {

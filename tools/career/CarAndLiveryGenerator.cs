@@ -49,7 +49,8 @@ public static class CarAndLiveryGenerator
     /// </summary>
     private static int[] GetLiveryDesignIndices(Car car)
     {
-        var (carIndex, halfDesignCount) = (Array.IndexOf(Cars, car), LiveryDesigns.Length / 2);
+        var carIndex = Array.IndexOf(Cars, car);
+        var halfDesignCount = LiveryDesigns.Length / 2;
         return [.. Enumerable.Range(0, halfDesignCount).Select(i =>
             carIndex == 0 ? i : i % 2 == 0 ? (carIndex * 2 + i) % halfDesignCount : halfDesignCount + (carIndex + i) % halfDesignCount)];
     }

@@ -68,7 +68,7 @@ public static class ContentFileGenerator
 
         void Append(JsonNode? node, int depth)
         {
-            if (depth > 1 || node is not (JsonObject or JsonArray) || node is JsonArray { Count: > 0 } list && list[0] is not (JsonObject or JsonArray))
+            if (depth > 1 || node is not (JsonObject or JsonArray) || (node is JsonArray { Count: > 0 } list && list[0] is not (JsonObject or JsonArray)))
             {
                 text.Append(node?.ToJsonString(Json.Options) ?? "null");
                 return;

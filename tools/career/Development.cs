@@ -23,7 +23,8 @@ public static class Development
 
     private static List<PartBalanceData> CreatePartLevels(int material, int firstUnlockCareerStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
-        var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
+        var level = Math.Min(step, MaxPartLevelAtUsualCost);
+        var levelsAtRaisedCost = Math.Max(0, step - MaxPartLevelAtUsualCost);
         var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClassOfChampionship(Math.Clamp(level - 2, firstUnlockCareerStep, ChampionshipsBeforeEndGame - 1));
         // In the top tier, each level improves a part by only a third of the usual amount. Players
         // can still buy these levels, because otherwise they would have no use for their materials.
@@ -47,8 +48,13 @@ public static class Development
             row.DevItemCost[material + 3] = RaiseCost(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - MaxPartLevelBeforeTopTier));
             row.DevItemCost[material + 6] = RaiseCost(Math.Max(0, level - 12));
         }
-        (row.RecycledMin[material], row.RecycledMax[material]) = (2, 4 + level / 2);
-        if (level >= 7) (row.RecycledMin[material + 3], row.RecycledMax[material + 3]) = (1, 1 + level / 8);
+        row.RecycledMin[material] = 2;
+        row.RecycledMax[material] = 4 + level / 2;
+        if (level >= 7)
+        {
+            row.RecycledMin[material + 3] = 1;
+            row.RecycledMax[material + 3] = 1 + level / 8;
+        }
         return row;
 
         int RaiseCost(int amount) => (int)(amount * Math.Pow(1.2, levelsAtRaisedCost));

@@ -102,7 +102,8 @@ public static class Ladder
     private static ChampionshipRulesetData CreateTutorialRuleset()
     {
         var rules = CreateRuleset(TutorialRulesetId, false, false);
-        (rules.compoundSet, rules.pitlaneSpeed) = (0, 15);
+        rules.compoundSet = 0;
+        rules.pitlaneSpeed = 15;
         return rules;
     }
 
@@ -110,7 +111,9 @@ public static class Ladder
     private static ChampionshipRulesetData Elimination()
     {
         var rules = CreateRuleset(EliminationRulesetId, true, false);
-        (rules.elminationRaces, rules.safetyCar, rules.designDataXML) = (true, -1, "EliminationRuleSet");
+        rules.elminationRaces = true;
+        rules.safetyCar = -1;
+        rules.designDataXML = "EliminationRuleSet";
         return rules;
     }
 
@@ -118,8 +121,11 @@ public static class Ladder
     private static ChampionshipRulesetData CreateElectricRuleset()
     {
         var rules = CreateRuleset(ElectricRulesetId, true, false);
-        (rules.pitting, rules.pitlaneSpeed, rules.compoundSet) = (false, 14, 0);
-        (rules.designDataXML, rules.specialType) = ("ElectricRuleSet", ChampionshipRulesetData.SpecialTypes.FormulaE);
+        rules.pitting = false;
+        rules.pitlaneSpeed = 14;
+        rules.compoundSet = 0;
+        rules.designDataXML = "ElectricRuleSet";
+        rules.specialType = ChampionshipRulesetData.SpecialTypes.FormulaE;
         return rules;
     }
 
@@ -180,7 +186,8 @@ public static class Ladder
         Championship(64 + group, ChampionshipsBeforeEndGame, $"{SeriesNames[EndGameSeriesId]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
-                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoSignificantDigits(0.2 * GetWinPrizeInRankGroup(group)));
+                data.PerRacePaymentID = $"Rank{group}";
+                data.RaceEntryFee = RoundToTwoSignificantDigits(0.2 * GetWinPrizeInRankGroup(group));
                 data.PointsDist = RankPoints[group];
                 if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetWinPrizeInRankGroup(group);
                 data.Ruleset = ThreeCompoundsRulesetId;

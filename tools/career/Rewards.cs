@@ -149,7 +149,8 @@ public static class Rewards
 
         static SeasonPassReward RequireSeries(int series, SeasonPassReward reward)
         {
-            (reward.hasRequirements, reward.minSeries) = (series > 0, series);
+            reward.hasRequirements = series > 0;
+            reward.minSeries = series;
             return reward;
         }
 
@@ -227,7 +228,9 @@ public static class Rewards
 
         CustomEngineTechTree CreateTree(int treeId, int[] initialEngineModeIds, int[] speed, int[] other, int[] newEngineModeIds, string[] newTraits)
         {
-            var (mode, trait, first) = (0, 0, nodes.Count);
+            var mode = 0;
+            var trait = 0;
+            var first = nodes.Count;
             for (var k = 0; k < speed.Length; k++)
             {
                 nodes.Add(CreateNode(first + 2 * k, k, node => node.Perf = speed[k]));

@@ -123,7 +123,10 @@ public static class ShopOffers
         AddBundle("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(32),
             "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор «Поул»");
         var (victoryBundle, turboBundle) = (Common(36), Common(10));
-        (victoryBundle.R1, victoryBundle.R2, victoryBundle.R3, turboBundle.IR) = (3, 3, 2, 1);
+        victoryBundle.R1 = 3;
+        victoryBundle.R2 = 3;
+        victoryBundle.R3 = 2;
+        turboBundle.IR = 1;
         AddBundle("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victoryBundle,
             "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор «Победа»", 2);
         AddBundle("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, turboBundle,

@@ -77,7 +77,8 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     /// </summary>
     private Dictionary<string, string> MapTemporaryToPermanentKeys()
     {
-        var (savedRows, keys) = (new List<List<string>>(), new Dictionary<string, string>());
+        var savedRows = new List<List<string>>();
+        var keys = new Dictionary<string, string>();
         for (var reader = new CsvReader(savedCsvText); reader.ReadRecord() is { } row;) savedRows.Add(row);
         var usedKeys = savedRows.Select(row => row[0]).ToHashSet();
 

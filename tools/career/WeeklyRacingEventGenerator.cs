@@ -96,7 +96,8 @@ public static class WeeklyRacingEventGenerator
             "Attack mode: leave the line once, then go faster|Mode attaque : sortez de la trajectoire, puis accélérez|Modalità attacco: esci di traiettoria, poi vai più forte|Angriffsmodus: einmal von der Ideallinie, dann schneller|Modo ataque: sal de la trazada y luego ve más rápido|Modo ataque: saia do traçado uma vez e ande mais rápido|Режим атаки: сойдите с траектории один раз — и станете быстрее",
             "Fan boost: once, from lap 3 on|Boost des fans : une fois, dès le tour 3|Spinta dei tifosi: una volta, dal giro 3|Fanboost: einmal, ab Runde 3|Impulso de la afición: una vez, desde la vuelta 3|Impulso dos fãs: uma vez, a partir da volta 3|Фанбуст: один раз, с 3-го круга",
             DailyCircuitText, PointsAsStarsText);
-        (electricSeriesEvent.carType, electricSeriesEvent.rewardID) = ("FormulaE", 1);
+        electricSeriesEvent.carType = "FormulaE";
+        electricSeriesEvent.rewardID = 1;
         var guestSeatsEvent = Hold(GuestSeatsEventId, "Guest Seats", "crown",
             [(Milan, 0), (Monaco, 0), (StewartIsland, 0), (Tondela, 0), (Sydney, 0), (Bahrain, 0)],
             Ladder.ThreeCompoundsRulesetId, EventRewardStructureType.Leaderboard,
@@ -107,7 +108,9 @@ public static class WeeklyRacingEventGenerator
             DailyCircuitText,
             "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
         // Pays little for single races, because the lent drivers win nearly all of them. The final place on the leaderboard pays more.
-        (guestSeatsEvent.perRacePayment, guestSeatsEvent.hasTeamSelect, guestSeatsEvent.teamIds) = ("Exhibition0", true, [.. SelectableEventTeams.Select(team => team.teamID)]);
+        guestSeatsEvent.perRacePayment = "Exhibition0";
+        guestSeatsEvent.hasTeamSelect = true;
+        guestSeatsEvent.teamIds = [.. SelectableEventTeams.Select(team => team.teamID)];
         var backToFrontEvent = Hold(BackToFrontEventId, "Back to Front", "back",
             [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)],
             Ladder.ThreeCompoundsReverseGridRulesetId, EventRewardStructureType.Store,
@@ -116,7 +119,9 @@ public static class WeeklyRacingEventGenerator
             "The grid is reversed|La grille est inversée|La griglia è invertita|Die Startaufstellung ist umgedreht|La parrilla está invertida|O grid é invertido|Старт в обратном порядке",
             "Each day’s first race is free|Première course du jour gratuite|La prima gara del giorno è gratis|Das erste Rennen am Tag ist gratis|La primera del día es gratis|A primeira do dia é grátis|Первая гонка дня бесплатна",
             DailyCircuitText, PointsAsStarsText);
-        (backToFrontEvent.isEventCurrencyPayment, backToFrontEvent.feeTokens, backToFrontEvent.rewardID) = (true, 10, 1);
+        backToFrontEvent.isEventCurrencyPayment = true;
+        backToFrontEvent.feeTokens = 10;
+        backToFrontEvent.rewardID = 1;
         Hold(StreetWeekEventId, "Street Week", "flag",
             [(Monaco, 0), (Singapore, 0), (Paris, 0), (Rome, 0), (Sochi, 0), (Tempelhof, 0)],
             Ladder.ThreeCompoundsRulesetId, EventRewardStructureType.Ladder,
@@ -178,7 +183,10 @@ public static class WeeklyRacingEventGenerator
             "They attack from the first corner.|Ils attaquent dès le premier virage.|Attaccano dalla prima curva.|Sie greifen ab der ersten Kurve an.|Atacan desde la primera curva.|Atacam desde a primeira curva.|Атакуют с первого поворота.",
         ];
         for (var i = 0; i < SelectableEventTeams.Length; i++)
-            (SelectableEventTeams[i].teamName, SelectableEventTeams[i].descriptionID) = (teamNames[i], texts.Add(descriptions[i]));
+            {
+                SelectableEventTeams[i].teamName = teamNames[i];
+                SelectableEventTeams[i].descriptionID = texts.Add(descriptions[i]);
+            }
         return SelectableEventTeams;
     }
 }

@@ -25,7 +25,9 @@ public static class BackendCrashTest
         var services = Enumerable.Range(0, postgres == null ? 1 : 3)
             .Select(_ => new BackendServiceProcess(careerFolder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
         var clients = Array.ConvertAll(services, host => new BackendServiceClient(host.Address));
-        var (isTestOver, faults, actionCount) = (false, new List<string>(), 0);
+        var isTestOver = false;
+        var faults = new List<string>();
+        var actionCount = 0;
         var content = new GameContent();
         var players = deviceIds.Select(deviceId => new HeadlessPlayer(deviceId, clients)).ToList();
         var playerTasks = players.Select((player, i) => Task.Run(async () =>

@@ -38,7 +38,8 @@ public sealed class EnduranceTest : IDisposable
 
     private EnduranceTest(int players, PrivatePostgres? postgres)
     {
-        (_postgres, _players) = (postgres, [.. Enumerable.Range(0, players).Select(number => new Player(number))]);
+        _postgres = postgres;
+        _players = [.. Enumerable.Range(0, players).Select(number => new Player(number))];
         _clock.Hold(FirstDay);
         Start(null);
         foreach (var player in _players)
@@ -153,7 +154,8 @@ public sealed class EnduranceTest : IDisposable
     {
         var (races, money) = _backend.RunAs(player.Id, call => (call.Player.Statistics["Races"], call.Player.Money));
         if ((races, money) != (player.Races, player.Money)) ReportFault(player, $"has {races} races and {money}, not {player.Races} and {player.Money}");
-        (player.Races, player.Money) = (races, money);
+        player.Races = races;
+        player.Money = money;
     }
 
     private void ReportFault(Player player, string message) => _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.DeviceId} {message}.");
@@ -185,7 +187,9 @@ public sealed class EnduranceTest : IDisposable
     /// </summary>
     private void SimulateServerCrash()
     {
-        var (address, left, previousFolder) = (_matchServer.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _careerFolder);
+        var address = _matchServer.Address;
+        var left = Directory.CreateTempSubdirectory("undercut-days-").FullName;
+        var previousFolder = _careerFolder;
         foreach (var file in Directory.GetFiles(previousFolder, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         _backend.Dispose();
         _matchServer.Dispose();

@@ -21,7 +21,8 @@ public sealed class HostileClient : IDisposable
     /// <param name="pay">Pays for the attacker's next race, and returns his player ID and ticket; returns null if he can't race yet.</param>
     public HostileClient(MatchServer.MatchServer server, Func<(string Id, string Ticket)?> pay)
     {
-        (_server, _payForRace) = (server, pay);
+        _server = server;
+        _payForRace = pay;
         _thread = new(AttackUntilDisposed) { IsBackground = true, Name = "Enemy" };
         _thread.Start();
     }

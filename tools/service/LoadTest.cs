@@ -144,16 +144,21 @@ public sealed class LoadTest : IDisposable
         var stopwatch = Stopwatch.StartNew();
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) neverSetEvent.Wait(100);
         stopwatch.Restart();
-        var (loadBeforeLogins, second) = (_server.MessageRouter.Load.TotalLoad, _server.Now);
+        var loadBeforeLogins = _server.MessageRouter.Load.TotalLoad;
+        var second = _server.Now;
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) neverSetEvent.Wait(100);
         reportProgress?.Invoke($"{_server.MessageRouter.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
         // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
-        var (entered, memoryAtStart) = (_server.MessageRouter.Load.TotalLoad, MeasureMemory());
+        var entered = _server.MessageRouter.Load.TotalLoad;
+        var memoryAtStart = MeasureMemory();
         neverSetEvent.Wait(500);
 
         // The measurements begin here, when all players are racing.
-        var (processorSecondsAtStart, load, from, trafficAtStart) = (GetCpuSecondsOfMatchThreads(), _server.MessageRouter.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
+        var processorSecondsAtStart = GetCpuSecondsOfMatchThreads();
+        var load = _server.MessageRouter.Load.TotalLoad;
+        var from = stopwatch.Elapsed;
+        var trafficAtStart = GetTraffic();
         var (matchCountSum, measurementCount) = (0, 0);
         for (var next = 60; stopwatch.Elapsed < _options.Duration; measurementCount++)
         {
@@ -164,7 +169,10 @@ public sealed class LoadTest : IDisposable
             reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.MessageRouter.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_failedRaceAttemptCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
         }
         var seconds = (stopwatch.Elapsed - from).TotalSeconds;
-        var (processorSecondsAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetCpuSecondsOfMatchThreads(), _server.MessageRouter.Load.TotalLoad, GetTraffic(), MeasureMemory());
+        var processorSecondsAtEnd = GetCpuSecondsOfMatchThreads();
+        var loadAtEnd = _server.MessageRouter.Load.TotalLoad;
+        var trafficAtEnd = GetTraffic();
+        var memoryAtEnd = MeasureMemory();
         _isTestOver = true;
         foreach (var thread in threads) thread.Join();
         _attacker?.Dispose();
@@ -258,7 +266,8 @@ public sealed class LoadTest : IDisposable
             if (now < player.NextActionTime || !IsReady(player, now)) return;
             client = player.MatchClient = new(_server.Address, _server.Certificate, player.Id, player.LoginTicket!,
                 _options.ShouldRaceInFriendsRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line, player.Number + player.Races * 1000);
-            (player.ConnectionStartTime, player.HasStopped) = (now, false);
+            player.ConnectionStartTime = now;
+            player.HasStopped = false;
         }
         client.Update(now);
         if (client.CurrentStage != player.PreviousStage) Log(player, client, now);
@@ -321,10 +330,13 @@ public sealed class LoadTest : IDisposable
         }
         player.PreviousStage = client.CurrentStage;
         if (client.CurrentStage is not (MatchServerClient.Stage.Home or MatchServerClient.Stage.Failed)) return;
-        (player.ReceivedBytes, player.ReceivedPacketCount) = (player.ReceivedBytes + client.ReceivedBytes, player.ReceivedPacketCount + client.ReceivedPacketCount);
+        player.ReceivedBytes = player.ReceivedBytes + client.ReceivedBytes;
+        player.ReceivedPacketCount = player.ReceivedPacketCount + client.ReceivedPacketCount;
         if (client.CurrentStage == MatchServerClient.Stage.Failed) Interlocked.Increment(ref _failedRaceAttemptCount);
         client.Dispose();
-        (player.MatchClient, player.HasPrizesToCollect, player.HasToPayEntryFee) = (null, client.CurrentStage == MatchServerClient.Stage.Home, !_options.ShouldRaceInFriendsRooms);
+        player.MatchClient = null;
+        player.HasPrizesToCollect = client.CurrentStage == MatchServerClient.Stage.Home;
+        player.HasToPayEntryFee = !_options.ShouldRaceInFriendsRooms;
     }
 
     // ---- The machine ----

@@ -39,7 +39,12 @@ public sealed class MatchServerClient : IDisposable
     public MatchServerClient(IPAddress server, string certificate, string player, string ticket,
         GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
     {
-        (_serverAddress, _playerId, _loginTicket, _mode, _simulatedNetworkFaults, _random) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
+        _serverAddress = new(server, 8000);
+        _playerId = player;
+        _loginTicket = ticket;
+        _mode = mode;
+        _simulatedNetworkFaults = faults ?? new();
+        _random = new(seed);
         _serverPublicKey = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
         _sessionKey = _cipher.Key = RandomNumberGenerator.GetBytes(16);
         _socket = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
@@ -153,8 +158,9 @@ public sealed class MatchServerClient : IDisposable
             {
                 break;    // the server can't be reached
             }
-            (ReceivedBytes, ReceivedPacketCount, LongestReceivedDatagramLength) =
-                (ReceivedBytes + length, ReceivedPacketCount + 1, Math.Max(LongestReceivedDatagramLength, length));
+            ReceivedBytes = ReceivedBytes + length;
+            ReceivedPacketCount = ReceivedPacketCount + 1;
+            LongestReceivedDatagramLength = Math.Max(LongestReceivedDatagramLength, length);
             QueueDatagram(now, _buffer[..length], false);
         }
         foreach (var (deliveryTime, bytes, isOutgoing) in _datagramsOnTheWay.ToArray())
@@ -265,7 +271,11 @@ public sealed class MatchServerClient : IDisposable
         EnterStage(Stage.InFriendsRoom);
     }
 
-    private void EnterStage(Stage stage) => (CurrentStage, _nextSendTime) = (stage, 0);
+    private void EnterStage(Stage stage)
+    {
+        CurrentStage = stage;
+        _nextSendTime = 0;
+    }
 
     public void Dispose()
     {

@@ -17,7 +17,8 @@ public sealed class PrivatePostgres : IDisposable
 
     private PrivatePostgres(string programFolder, bool shouldWaitForDiskWrites)
     {
-        (_programFolder, _shouldWaitForDiskWrites) = (programFolder, shouldWaitForDiskWrites);
+        _programFolder = programFolder;
+        _shouldWaitForDiskWrites = shouldWaitForDiskWrites;
         _temporaryServerFolder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
         if (IsRoot) Run("chown", UserName, _temporaryServerFolder);

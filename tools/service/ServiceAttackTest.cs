@@ -41,10 +41,12 @@ public sealed class ServiceAttackTest : IDisposable
 
     private ServiceAttackTest(TimeSpan duration, TimeSpan pauseAfterAttack)
     {
-        (_testDuration, _pauseAfterAttack) = (duration, pauseAfterAttack);
+        _testDuration = duration;
+        _pauseAfterAttack = pauseAfterAttack;
         _server = new(new(_careerFolder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
         _service = new(_server, 0);
-        (_honestClient, _hostileClient) = (new(_service.Address, shouldUseLongTimeout: true), new(_service.Address));
+        _honestClient = new(_service.Address, shouldUseLongTimeout: true);
+        _hostileClient = new(_service.Address);
         _honestPlayers = [.. Enumerable.Range(0, HonestPlayerCount).Select(number => new HeadlessPlayer($"an-honest-player-{number}", _honestClient))];
     }
 

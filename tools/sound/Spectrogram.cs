@@ -29,7 +29,11 @@ internal static class Spectrogram
     /// <summary>Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.</summary>
     private static void Report(float[] samples, float from)
     {
-        var (peak, clippedSampleCount, clickCount, silentSampleCount, longestSilenceSampleCount) = (0f, 0, 0, 0, 0);
+        var peak = 0f;
+        var clippedSampleCount = 0;
+        var clickCount = 0;
+        var silentSampleCount = 0;
+        var longestSilenceSampleCount = 0;
         var longestSilenceEndSample = 0;
         var places = new List<int>();
         for (var i = 2; i < samples.Length; i++)
@@ -47,7 +51,11 @@ internal static class Spectrogram
                 places.Add(i / 2);
             }
             silentSampleCount = level < 0.0001f ? silentSampleCount + 1 : 0;
-            if (silentSampleCount > longestSilenceSampleCount) (longestSilenceSampleCount, longestSilenceEndSample) = (silentSampleCount, i / 2);
+            if (silentSampleCount > longestSilenceSampleCount)
+            {
+                longestSilenceSampleCount = silentSampleCount;
+                longestSilenceEndSample = i / 2;
+            }
         }
         Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
             + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilenceSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceEndSample / (float)SoundClip.SampleRate:0.0} s)");
@@ -89,7 +97,8 @@ internal static class Spectrogram
             for (var y = 0; y < Height; y++)
             {
                 static double GetFrequencyBin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * FourierWindowLength / SoundClip.SampleRate;
-                var (low, high) = ((int)GetFrequencyBin(y + 1), Math.Max((int)GetFrequencyBin(y + 1) + 1, (int)GetFrequencyBin(y)));
+                var low = (int)GetFrequencyBin(y + 1);
+                var high = Math.Max((int)GetFrequencyBin(y + 1) + 1, (int)GetFrequencyBin(y));
                 var sum = 0.0;
                 for (var i = low; i < high; i++) sum = Math.Max(sum, powerSpectrum[Math.Min(i, powerSpectrum.Length - 1)]);
                 var decibels = 10 * Math.Log10(sum / (FourierWindowLength / 4.0 * FourierWindowLength / 4) + 1e-12);
@@ -146,7 +155,8 @@ internal static class Spectrogram
                 var factor = Complex.One;
                 for (var k = 0; k < length / 2; k++)
                 {
-                    var (evenTerm, oddTerm) = (values[start + k], values[start + k + length / 2] * factor);
+                    var evenTerm = values[start + k];
+                    var oddTerm = values[start + k + length / 2] * factor;
                     (values[start + k], values[start + k + length / 2]) = (evenTerm + oddTerm, evenTerm - oddTerm);
                     factor *= rotation;
                 }

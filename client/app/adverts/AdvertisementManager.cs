@@ -52,9 +52,11 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     /// <summary>Call when the game restarts. Drops adverts that were requested before, without calling back.</summary>
     public void OnReset()
     {
-        (mCallback, mOnAdsSDKSetup) = (null, null);
+        mCallback = null;
+        mOnAdsSDKSetup = null;
         mCurrentPlacement?.Dispose();
-        (mCurrentPlacement, mRequestingPlacement) = (null, false);
+        mCurrentPlacement = null;
+        mRequestingPlacement = false;
         Services.Current.Adverts.Provider.CancelOpenAdvert();
     }
 
@@ -110,7 +112,9 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     {
         mCurrentPlacement = RewardedVideos.CreateIronSourcePlacement($"{placement}");
         mCurrentPlacement.EventReportingName = $"{placement}";
-        (mRequestingPlacement, mPlacementRequestTime, mNextPreloadTime) = (true, Clock.RealTime, 0);
+        mRequestingPlacement = true;
+        mPlacementRequestTime = Clock.RealTime;
+        mNextPreloadTime = 0;
     }
 
     public void OnUpdate()
@@ -139,7 +143,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     {
         TallyhornManager.OnAdvertEvent(mCurrentPlacement?.MediatorKey ?? "", wasWatched);
         mCurrentPlacement?.Dispose();
-        (mCurrentPlacement, mRequestingPlacement) = (null, false);
+        mCurrentPlacement = null;
+        mRequestingPlacement = false;
         foreach (var type in new[] { AudioBehaviour.AudioType.Music, AudioBehaviour.AudioType.Sfx }) AudioManager.instance.ReloadFromPrefs(type);
         var callback = mCallback;
         mCallback = null;

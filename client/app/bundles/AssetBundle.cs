@@ -127,7 +127,7 @@ public static class BundleCache
 
     /// <summary>Whether a bundle's name is safe to use in a path. Names come from the remote configuration, so only plain ones are allowed.</summary>
     private static bool IsSafeName(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
-        || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
+        || (name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_'));
 
     /// <summary>
     /// Deletes all downloaded bundles except <paramref name="keptBundles"/>. The game doesn't need them

@@ -23,7 +23,8 @@ public sealed class AssetBundleDownloadBatch
 
     public void UpdateProgress()
     {
-        (mTotalDownloadSize, mCurrentDownloadedAmount) = (0, 0);
+        mTotalDownloadSize = 0;
+        mCurrentDownloadedAmount = 0;
         foreach (var entry in inProgressDownloads)
         {
             entry.Update();

@@ -290,7 +290,8 @@ public sealed class AssetBundleManager : IDisposable
         foreach (var batch in mDownloadBatches.Values)
         {
             batch.UpdateProgress();
-            (total, receivedBytes) = (total + batch.mTotalDownloadSize, receivedBytes + batch.mCurrentDownloadedAmount);
+            total = total + batch.mTotalDownloadSize;
+            receivedBytes = receivedBytes + batch.mCurrentDownloadedAmount;
         }
         outTotalDownloadSize = total;
         outOverallPercentage = total == 0 ? 1 : (float)receivedBytes / total;

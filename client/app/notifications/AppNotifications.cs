@@ -82,8 +82,12 @@ public sealed class AppNotifications
     /// </summary>
     public void PauseReminderPlanning() => mInitialized = false;
 
-    public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
-        (IsSettingOn(TOURNAMENT_NOTIFICATIONS_ENABLED), IsSettingOn(HQ_NOTIFICATIONS_ENABLED), IsSettingOn(SPONSOR_NOTIFICATIONS_ENABLED));
+    public void RefreshSettings()
+    {
+        mTournamentNotificationsEnabled = IsSettingOn(TOURNAMENT_NOTIFICATIONS_ENABLED);
+        mHQNotificationsEnabled = IsSettingOn(HQ_NOTIFICATIONS_ENABLED);
+        mSponsorNotificationsEnabled = IsSettingOn(SPONSOR_NOTIFICATIONS_ENABLED);
+    }
 
     private static bool IsSettingOn(string key) => Preferences.GetInt(key, 1) == 1;
 
@@ -302,7 +306,8 @@ public sealed class AppNotifications
     private void ScheduleFreeRewardReminder()
     {
         if (FreeRewardsManager.GetRewards().Count == 0) return;
-        var (left, localTime) = (Game.instance.retentionRewards.freeRewards.GetNextCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        var left = Game.instance.retentionRewards.freeRewards.GetNextCollectTime() - Now;
+        var localTime = Now + TimeZoneInfo.Local.GetUtcOffset(Now);
         if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(localTime.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
@@ -334,7 +339,8 @@ public sealed class AppNotifications
     /// <param name="allowSameDay">Whether the player can still race today.</param>
     public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
     {
-        var (tick, offset) = (TitleDataManager.GetNextDailyTickTime(), TimeSpan.FromHours(offsetHours));
+        var tick = TitleDataManager.GetNextDailyTickTime();
+        var offset = TimeSpan.FromHours(offsetHours);
         if (countdownDays > 0 || dayIndex + 1 >= totalDays) tick = tick.AddDays(daysUntilNext);
         else if (allowSameDay && now < tick.AddDays(-1) + offset) tick = tick.AddDays(-1);
         return tick + offset - now;

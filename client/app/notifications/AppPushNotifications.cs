@@ -28,8 +28,13 @@ public sealed class AppPushNotifications
     /// Forgets open requests and which friends were online. Call when the game has started or restarted, because replies
     /// to earlier requests won't arrive any more.
     /// </summary>
-    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isFetchingLobbyInvitations) =
-        (InvitationPollSeconds, FriendPollSeconds, null, false);
+    public void Initialize()
+    {
+        _secondsSinceInvitationPoll = InvitationPollSeconds;
+        _secondsSinceFriendPoll = FriendPollSeconds;
+        _onlineFriends = null;
+        _isFetchingLobbyInvitations = false;
+    }
 
     /// <summary>
     /// Call when the player invites friends. Asks him for permission to show notifications, even if he has
@@ -41,7 +46,8 @@ public sealed class AppPushNotifications
     {
         CheckForOnlineFriends();
         if (_isFetchingLobbyInvitations || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
-        (_secondsSinceInvitationPoll, _isFetchingLobbyInvitations) = (0, true);
+        _secondsSinceInvitationPoll = 0;
+        _isFetchingLobbyInvitations = true;
         BackendClient.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
         {
             _isFetchingLobbyInvitations = false;
@@ -64,7 +70,8 @@ public sealed class AppPushNotifications
     /// <summary>The friends who have come online since the last call; none at the first call.</summary>
     public List<FriendData> GetNewlyOnlineFriends(List<FriendData> friends)
     {
-        var (previouslyOnlineFriendIds, onlineFriends) = (_onlineFriends, friends.FindAll(FacebookFriendsManager.IsOnline));
+        var previouslyOnlineFriendIds = _onlineFriends;
+        var onlineFriends = friends.FindAll(FacebookFriendsManager.IsOnline);
         _onlineFriends = [.. onlineFriends.Select(friend => friend.PlayfabID)];
         return previouslyOnlineFriendIds == null ? [] : onlineFriends.FindAll(friend => !previouslyOnlineFriendIds.Contains(friend.PlayfabID));
     }

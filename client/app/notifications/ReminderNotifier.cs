@@ -29,7 +29,9 @@ public static class ReminderNotifier
 
     public static async Task<int> Run(string list, GameClock clock, DesktopNotifications desktopNotifications)
     {
-        var (pendingReminders, shownNotifications, failureCount) = (ReadJsonList<Reminder>(list), new List<ShownNotification>(), 0);
+        var pendingReminders = ReadJsonList<Reminder>(list);
+        var shownNotifications = new List<ShownNotification>();
+        var failureCount = 0;
         while (pendingReminders.Count > 0 && File.Exists(list))
         {
             // When the machine wakes up after a night, several reminders may be due: they are shown together.

@@ -21,7 +21,8 @@ public sealed class AudioBehaviour
     public AudioBehaviour(SoundLibrary library, string name)
     {
         var soundRecipe = library.GetRecipe(name);
-        (mLibrary, mName) = (library, name);
+        mLibrary = library;
+        mName = name;
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
         loop = soundRecipe?.Loop ?? name == "music";
         var isDriveBy = name.StartsWith("driveBy");
@@ -50,8 +51,10 @@ public sealed class AudioBehaviour
         mInstanceCount++;
         if (mLibrary.GetClip(mName, clipID) is not { } sound) return;
 
-        (mVolume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
-        (mFadeTimer, mFadeTargetVolume) = (0, clipVolume);
+        mVolume = fade > 0.0001f ? 0 : clipVolume;
+        mFadeDuration = fade > 0.0001f ? fade : 0;
+        mFadeTimer = 0;
+        mFadeTargetVolume = clipVolume;
         Apply();
         mAudioSource.Play(sound);
     }
@@ -84,7 +87,9 @@ public sealed class AudioBehaviour
     public void FadeOut(float duration)
     {
         if (!isPlaying || duration <= 0.0001f) return;
-        (mFadeTimer, mFadeDuration, mFadeTargetVolume) = (0, duration, 0);
+        mFadeTimer = 0;
+        mFadeDuration = duration;
+        mFadeTargetVolume = 0;
     }
 
     public void Stop()

@@ -64,9 +64,17 @@ public sealed class RaceEngineSounds
             ThrottleBlipSecondsLeft -= seconds;
             float GetTopSpeedInGear(int gear) => topSpeed * MathF.Pow(0.72f, gearCount - gear);
             if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f)
-                (Gear, SecondsSinceShift, ThrottleLiftSecondsLeft) = (Gear + 1, 0, 0.05f);
+                {
+                    Gear = Gear + 1;
+                    SecondsSinceShift = 0;
+                    ThrottleLiftSecondsLeft = 0.05f;
+                }
             else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f)
-                (Gear, SecondsSinceShift, ThrottleBlipSecondsLeft) = (Gear - 1, 0, 0.08f);
+                {
+                    Gear = Gear - 1;
+                    SecondsSinceShift = 0;
+                    ThrottleBlipSecondsLeft = 0.08f;
+                }
 
             // In the pit lane, let the engine stutter as if a speed limiter kept interrupting
             // its power. A car that stands in its pit box idles without the limiter.

@@ -131,7 +131,10 @@ public sealed class Soundscape
         else
         {
             _engineSounds.Stop(seconds);
-            (Sound.Distance, _cameraZoom, _previousFlag, _retiredOwnCarCount) = (0, 0, SessionManager.Flag.None, 0);
+            Sound.Distance = 0;
+            _cameraZoom = 0;
+            _previousFlag = SessionManager.Flag.None;
+            _retiredOwnCarCount = 0;
         }
     }
 

@@ -40,7 +40,9 @@ public sealed class Tallyhorn : IDisposable
     /// <param name="folder">The folder that keeps the queue while the game is closed; null for none.</param>
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
-        (_usageEventQueueFolder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
+        _usageEventQueueFolder = folder;
+        _userId = userId;
+        _httpClient = new(handler) { Timeout = TimeSpan.FromSeconds(30) };
         ReceivedAnalyticsProperties = new(folder, Logger);
         MetricsReporter = new(_httpClient);
     }

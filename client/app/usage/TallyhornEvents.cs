@@ -96,11 +96,17 @@ public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId
 
     protected override void AddDefaultFields()
     {
-        (AdvertisingTrackingEnabled, BundleId) = (false, TallyhornDefaults.BundleId);
-        (ClientGameVersion, ClientModuleVersion) = (TallyhornDefaults.ClientGameVersion, TallyhornDefaults.ClientModuleVersion);
-        (DeviceDisplayHeight, DeviceDisplayWidth) = (TallyhornDefaults.DeviceDisplayHeight, TallyhornDefaults.DeviceDisplayWidth);
-        (DeviceArchitecture, DeviceNrCores, DeviceRam) = (TallyhornDefaults.DeviceArchitecture, TallyhornDefaults.DeviceNrCores, TallyhornDefaults.DeviceRam);
-        (DeviceType, DeviceLanguage) = (TallyhornDefaults.DeviceType, TallyhornDefaults.DeviceLanguage);
+        AdvertisingTrackingEnabled = false;
+        BundleId = TallyhornDefaults.BundleId;
+        ClientGameVersion = TallyhornDefaults.ClientGameVersion;
+        ClientModuleVersion = TallyhornDefaults.ClientModuleVersion;
+        DeviceDisplayHeight = TallyhornDefaults.DeviceDisplayHeight;
+        DeviceDisplayWidth = TallyhornDefaults.DeviceDisplayWidth;
+        DeviceArchitecture = TallyhornDefaults.DeviceArchitecture;
+        DeviceNrCores = TallyhornDefaults.DeviceNrCores;
+        DeviceRam = TallyhornDefaults.DeviceRam;
+        DeviceType = TallyhornDefaults.DeviceType;
+        DeviceLanguage = TallyhornDefaults.DeviceLanguage;
         (OsVersion, Timezone) = (TallyhornDefaults.OsVersion, TallyhornDefaults.Timezone);
     }
 }

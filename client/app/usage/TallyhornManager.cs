@@ -152,8 +152,12 @@ public static class TallyhornManager
 
     private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, string family, CurrencyType currency, int amount)
     {
-        (entry.ProductId, entry.ProductFamily, entry.CurrencyName, entry.CurrencyAmount) = (product, family, $"{currency}", amount);
-        (entry.SoftCurrencyBalance, entry.HardCurrencyBalance) = (Finances.money, Finances.tokens);
+        entry.ProductId = product;
+        entry.ProductFamily = family;
+        entry.CurrencyName = $"{currency}";
+        entry.CurrencyAmount = amount;
+        entry.SoftCurrencyBalance = Finances.money;
+        entry.HardCurrencyBalance = Finances.tokens;
         return entry;
     }
 }
@@ -173,8 +177,11 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
 
     public void ReportMatchEvent(Guid matchId, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
     {
-        var (game, progress, team) = (Game.instance, Game.instance.player.playerChampionshipData, Game.instance.player.team);
-        var (results, race) = (game.sessionManager.eventResultsManager, MultiplayerClient.instance.game.circuitDetails);
+        var game = Game.instance;
+        var progress = Game.instance.player.playerChampionshipData;
+        var team = Game.instance.player.team;
+        var results = game.sessionManager.eventResultsManager;
+        var race = MultiplayerClient.instance.game.circuitDetails;
         var entry = new Match
         {
             MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}",
@@ -184,7 +191,12 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
             OwnCarPerformanceStats = ToObjects(EventResultsManager.GetCarPerformance(team)), OwnCarQualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
             OwnCarQualifyingPlaces = ToObjects(EventResultsManager.GetQualifyingPositions(team)), OwnCarRacePlaces = ToObjects(results.GetRacePositions(team)),
         };
-        if (race != null) (entry.CircuitName, entry.CircuitLayout, entry.Weather) = ($"{race.GetCircuit()}", $"{race.GetLayout()}", race.weatherCurve);
+        if (race != null)
+        {
+            entry.CircuitName = $"{race.GetCircuit()}";
+            entry.CircuitLayout = $"{race.GetLayout()}";
+            entry.Weather = race.weatherCurve;
+        }
         return entry;
 
         static IReadOnlyList<object> ToObjects(IEnumerable<int> numbers) => [.. numbers];

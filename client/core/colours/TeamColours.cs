@@ -16,8 +16,13 @@ public class TeamColor
 
     public void Clone(TeamColor other)
     {
-        (primaryColor, secondaryColor, tertiaryColor, trimColor) = (other.primaryColor, other.secondaryColor, other.tertiaryColor, other.trimColor);
-        (staffPrimaryColor, staffSecondaryColor, carColor) = (other.staffPrimaryColor, other.staffSecondaryColor, other.carColor);
+        primaryColor = other.primaryColor;
+        secondaryColor = other.secondaryColor;
+        tertiaryColor = other.tertiaryColor;
+        trimColor = other.trimColor;
+        staffPrimaryColor = other.staffPrimaryColor;
+        staffSecondaryColor = other.staffSecondaryColor;
+        carColor = other.carColor;
     }
 
     public TeamColor Clone() => new(this);

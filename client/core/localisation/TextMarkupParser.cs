@@ -64,7 +64,7 @@ public static class TextMarkupParser
     /// all languages may have one before percent signs and dashes, none of which may begin a line.
     /// </summary>
     private static bool IsNonBreakingSpace(string text, int spaceIndex) => text[spaceIndex] == ' '
-        && (spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || spaceIndex > 0 && text[spaceIndex - 1] == '«');
+        && ((spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—') || (spaceIndex > 0 && text[spaceIndex - 1] == '«'));
 
     private static ParsedLocText ParseGenderVariant(string gender, string markedUpText)
     {

@@ -19,7 +19,8 @@ public class UILocaliseLabel : Component
     /// </param>
     public void SetTextFromID(string key, object? placeholderSource = null)
     {
-        (mID, mFormatArgument) = (key, placeholderSource);
+        mID = key;
+        mFormatArgument = placeholderSource;
         TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, placeholderSource);
     }
 

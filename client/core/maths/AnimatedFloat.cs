@@ -25,7 +25,9 @@ public class AnimatedFloat
 
     public void SetValue(float value, Animation animation, float delay, float duration, EasingUtility.Easing curve)
     {
-        (mCurve, mAnimationDelay, mAnimationDuration) = (curve, delay, duration);
+        mCurve = curve;
+        mAnimationDelay = delay;
+        mAnimationDuration = duration;
 
         if (animation == Animation.DontAnimate)
         {

@@ -85,7 +85,9 @@ public static class MathsUtility
 
         public void PushVector(Vector3 vector)
         {
-            (x[insertionPtr], y[insertionPtr], z[insertionPtr]) = (vector.X, vector.Y, vector.Z);
+            x[insertionPtr] = vector.X;
+            y[insertionPtr] = vector.Y;
+            z[insertionPtr] = vector.Z;
             insertionPtr = (insertionPtr + 1) % x.Length;
             currentEntries = Math.Min(currentEntries + 1, x.Length);
         }

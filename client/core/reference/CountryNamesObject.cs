@@ -46,7 +46,8 @@ public sealed class CountryNamesObject
     {
         foreach (var rule in endingRules)
         {
-            var (from, to) = (rule[..rule.IndexOf('=')], rule[(rule.IndexOf('=') + 1)..]);
+            var from = rule[..rule.IndexOf('=')];
+            var to = rule[(rule.IndexOf('=') + 1)..];
             if (surname.EndsWith(from, StringComparison.Ordinal)) return surname[..^from.Length] + to;
         }
         return surname;

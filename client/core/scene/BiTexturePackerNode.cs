@@ -32,11 +32,13 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
     public BiTexturePackerNode? Insert(PackableRectangle uvRect)
     {
         if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);
-        var (remainingWidth, remainingHeight) = (rect.width - uvRect.width, rect.height - uvRect.height);
+        var remainingWidth = rect.width - uvRect.width;
+        var remainingHeight = rect.height - uvRect.height;
         if (imageIndex != -1 || remainingWidth < 0 || remainingHeight < 0) return null;
         if (remainingWidth == 0 && remainingHeight == 0)
         {
-            (imageIndex, uvRect.atlasRect) = (uvRect.index, rect);
+            imageIndex = uvRect.index;
+            uvRect.atlasRect = rect;
             return this;
         }
         children = remainingWidth > remainingHeight

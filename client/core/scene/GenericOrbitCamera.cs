@@ -17,7 +17,11 @@ public class GenericOrbitCamera : Component
 
     private Vector2 mAngle, mOrbitSpeed;
 
-    protected override void OnActivate() => (mAngle, mOrbitSpeed) = (new(defaultYaw, defaultPitch), default);
+    protected override void OnActivate()
+    {
+        mAngle = new(defaultYaw, defaultPitch);
+        mOrbitSpeed = default;
+    }
 
     protected override void OnFrame()
     {

@@ -36,7 +36,8 @@ public static class CareerStatistics
     public static StatRewardData GetStatReward(CareerStat stat)
     {
         var levels = GetRewardLevels(stat);
-        var (reachedLevel, value) = (Game.instance.userDataManager.achievementLevels.GetLevelByStat(stat), GetStatByEnum(stat));
+        var reachedLevel = Game.instance.userDataManager.achievementLevels.GetLevelByStat(stat);
+        var value = GetStatByEnum(stat);
         var next = levels.ElementAtOrDefault(reachedLevel);
         return new(stat, StatNamesAndIcons[(int)stat].Name, StatNamesAndIcons[(int)stat].Sign, Math.Min(levels.Length, reachedLevel + 1), value, next?.amount ?? 0,
             next == null ? "" : GetCosmeticTypeName((CosmeticType)next.rewardType), next != null && value >= next.amount, next == null);

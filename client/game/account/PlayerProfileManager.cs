@@ -71,7 +71,8 @@ public sealed class PlayerProfileManager
     {
         // Always draw both random numbers, even if the team gets no profile picture. Otherwise, the
         // team's later random values would depend on how many pictures other teams already have.
-        var (hasPicture, randomForPicture) = (random.NextDouble() < .5, random.NextDouble());
+        var hasPicture = random.NextDouble() < .5;
+        var randomForPicture = random.NextDouble();
         if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
         return TakeFromAvailablePictures(mAvilableFBProfiles[(int)(randomForPicture * mAvilableFBProfiles.Count)]);
     }

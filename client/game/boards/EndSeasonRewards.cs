@@ -9,8 +9,8 @@ public sealed class EndSeasonRewards
 
     /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
-        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating
-            && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
+        || (results.RewardsToCollect == EndSeasonRewardsStatus.Calculating
+            && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5)));
 
     public static int CurrentWeek => DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
 
@@ -28,7 +28,8 @@ public sealed class EndSeasonRewards
         {
             results = reply;
             SetPlayerLeague(results.PlayerLeagueTier);
-            var (queue, areRewardsAvailable) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
+            var queue = Game.instance.popupNotificationQueue;
+            var areRewardsAvailable = results.RewardsToCollect == EndSeasonRewardsStatus.Available;
             if (areRewardsAvailable && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
             OnRewardCheckDone(areRewardsAvailable);
         }, () => OnRewardCheckDone(false), onError: _ => OnRewardCheckDone(false));

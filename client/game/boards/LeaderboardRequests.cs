@@ -10,7 +10,11 @@ public sealed class LeaderboardRequests
     public bool isRunning => _openRequestCount > 0;
 
     /// <param name="onCompleted">Called once, after the last reply, with whether all requests succeeded.</param>
-    public void StartBatch(Action<bool>? onCompleted) => (_onCompleted, _hasFailed) = (onCompleted, false);
+    public void StartBatch(Action<bool>? onCompleted)
+    {
+        _onCompleted = onCompleted;
+        _hasFailed = false;
+    }
 
     /// <summary>
     /// Sends a request, and repeats it once if it fails, so that one lost reply leaves no leaderboard

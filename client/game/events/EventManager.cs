@@ -52,17 +52,19 @@ public sealed class EventManager
     public void TryUpdateData(bool force)
     {
         // Refresh now if the next refresh is more than a day away, because the device's clock must have been set back.
-        if (!Game.IsActive() || mUpdating || !force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)) return;
+        if (!Game.IsActive() || mUpdating || (!force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1))) return;
         mUpdating = true;
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) SetSchedule(Json.Read<EventData>(text));
-            (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
+            mNextRefreshTime = TitleDataManager.GetNextDailyTickTime();
+            mUpdating = false;
             QueueRewardNotification();
         }, error =>
         {
             Debug.LogWarning(error.Message);
-            (mNextRefreshTime, mUpdating) = (Now + RetryDelay, false);
+            mNextRefreshTime = Now + RetryDelay;
+            mUpdating = false;
         });
     }
 
@@ -70,7 +72,11 @@ public sealed class EventManager
     public void SetSchedule(EventData eventData)
     {
         if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData))
-            (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
+            {
+                mLeaderboardEntries = [];
+                mPlayerLeaderboard = null;
+                mLastLeaderboardUpdateTime = -1;
+            }
         mEventData = eventData;
         // The schedule says in how many days the event starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
@@ -88,14 +94,17 @@ public sealed class EventManager
     private void QueueRewardNotification()
     {
         if (!HasUnclaimedPrize) return;
-        var (userData, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
+        var userData = Game.instance.userDataManager;
+        var queue = Game.instance.popupNotificationQueue;
         var brackets = GetLeaderboardRewardTiers(userData.GetLastPlayedEventID())!;
-        var (resumeNotifications, version) = (queue.PauseAndGetResumeAction(), userData.GetLastPlayedEventVerison());
+        var resumeNotifications = queue.PauseAndGetResumeAction();
+        var version = userData.GetLastPlayedEventVerison();
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME,
                 PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), playerCountReply =>
             {
-                (placeInLastEvent, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                placeInLastEvent = own.Leaderboard.FirstOrDefault()?.Position ?? 0;
+                lastEventTeamCount = playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0;
                 rewardTierInLastEvent = LeaderboardPrizeBrackets.GetBracket(brackets, placeInLastEvent, lastEventTeamCount);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
                 resumeNotifications();

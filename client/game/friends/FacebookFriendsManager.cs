@@ -19,7 +19,8 @@ public sealed class FacebookFriendsManager
     public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? onError = null) => BackendClient.Send(server => server.Friends_GetFriendsData(), friends =>
     {
         foreach (var friend in friends) friend.DisplayName = GameUtility.TeamName(friend.DisplayName);
-        (Friends, isLoaded) = (friends, true);
+        Friends = friends;
+        isLoaded = true;
         then?.Invoke(friends);
     }, onError: onError);
 

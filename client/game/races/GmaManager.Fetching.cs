@@ -109,7 +109,8 @@ public sealed partial class GmaManager
 
     public void FetchComplete(FetchType type)
     {
-        (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
+        mFetchRetryCount[(int)type] = 0;
+        mFetching[(int)type] = false;
         if (type == FetchType.VoteCounts || IsFetchingData) return;
         AttemptToShowNewBanNotification();
         mResumeNotifications?.Invoke();

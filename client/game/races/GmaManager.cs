@@ -52,7 +52,11 @@ public sealed partial class GmaManager
 
     // ---- Set-up ----
 
-    public void SetupGmaData(GMAData data) => (mPublicBanEvents, mT7BanEvents) = (data.PublicBanEvents, data.T7BanEvents);
+    public void SetupGmaData(GMAData data)
+    {
+        mPublicBanEvents = data.PublicBanEvents;
+        mT7BanEvents = data.T7BanEvents;
+    }
     public void SetupVotesList(GMAVoteOptionData[] votes) => mPublicVotesList = votes;
     public void SetupGmaBalanceData(GMABalanceData balance) => mBalanceData = balance;
     public void ProcessPlayerTitleData() => mPlayerGmaData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
@@ -106,7 +110,8 @@ public sealed partial class GmaManager
     private void SetupStrategyVoteTimes(BanType kind, BanEvent strategyBanEvent, long secondsFromVoteCloseToBanEnd)
     {
         var state = mStateData[(int)kind];
-        (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(strategyBanEvent.BanVoteOpenTime), ToLocalTime(strategyBanEvent.BanEndTime));
+        state.VoteOpenTime = ToLocalTime(strategyBanEvent.BanVoteOpenTime);
+        state.VoteTickTime = ToLocalTime(strategyBanEvent.BanEndTime);
         state.VoteCloseTime = state.VoteTickTime.AddSeconds(-secondsFromVoteCloseToBanEnd);
         SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
     }
@@ -214,7 +219,7 @@ public sealed partial class GmaManager
     {
         var progress = Game.instance.player.playerChampionshipData;
         return [.. Game.instance.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
-            && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)progress.highestClass))];
+            && (card.UnlockSeries < Series || (card.UnlockSeries == Series && card.UnlockClass > (int)progress.highestClass)))];
     }
 
     // ---- Data for the pages ----
@@ -268,7 +273,8 @@ public sealed partial class GmaManager
                 return;
             }
             mPlayerGmaData ??= new();
-            (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
+            mPlayerGmaData.LastSubmittedT7BanEnd = mNextT7BanEvent?.BanEndTime ?? 0;
+            mPlayerGmaData.LastSubmittedT7Strat = stratId ?? "";
             mPlayerCanSelectT7Stat = false;
             CurrentVotingPage?.Refresh();
         }, blocksInput: true);

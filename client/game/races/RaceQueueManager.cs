@@ -60,7 +60,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private DateTime StartTimeOfAnnouncedRace => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
-    public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
+    public void Start()
+    {
+        isInQueue = false;
+        mIsShowingCountdownDialog = false;
+        mHasEventData = true;
+        notifyState = TournamentNotifyState.NotSet;
+    }
     public void Destroy() { }
 
     /// <summary>The reason that is shown to the player with his next refund.</summary>
@@ -121,7 +127,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public int? GetSecondsUntilEntryOpens(GameModes mode)
     {
-        var (left, day) = (GetTimeToNextStart(mode), Game.instance.tournamentManager.TimeTillNextTick);
+        var left = GetTimeToNextStart(mode);
+        var day = Game.instance.tournamentManager.TimeTillNextTick;
         switch (mode)
         {
             case GameModes.Championship when numLockedRacesAhead > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
@@ -262,14 +269,20 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             GameModes.Tournament => mNextMastersTournamentTime,
             _ => null,
         };
-        if (slot is { } time) (mRaceTime, mShowCountdownTime, mIsShowingCountdownDialog) = (time, time - CountdownDuration, false);
+        if (slot is { } time)
+        {
+            mRaceTime = time;
+            mShowCountdownTime = time - CountdownDuration;
+            mIsShowingCountdownDialog = false;
+        }
     }
 
     public void RemoveFromQueue(bool isQuitting)
     {
         // Reset the game mode, which also returns a team that an event has lent to the player.
         if (isInQueue) MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
-        (isInQueue, mIsShowingCountdownDialog) = (false, false);
+        isInQueue = false;
+        mIsShowingCountdownDialog = false;
         if (UI is not { } ui || isQuitting) return;
         NavigationBars?.frontendTopBar.HideRaceCountdown();
         if (ui.dialogBoxManager is not { isReady: true } dialogManager) return;
@@ -277,7 +290,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
         var wasFreeRace = paidFee?.IsFree() == true;
         if (wasFreeRace && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
-        if (wasFreeRace && refundReason == Texts.RaceFeeReturned || dialogManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
+        if ((wasFreeRace && refundReason == Texts.RaceFeeReturned) || dialogManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
         else
         {
             var reason = refundReason;
@@ -307,7 +320,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         Game.instance.stateManager.SetState(next);
         NavigationBars?.frontendTopBar.HideRaceCountdown();
-        (isInQueue, mIsShowingCountdownDialog) = (false, false);
+        isInQueue = false;
+        mIsShowingCountdownDialog = false;
     }
 
     // ---- Fees ----
@@ -351,7 +365,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// link to the room while the game waits for the backend to confirm the payment.
     /// </summary>
     private static bool IsInOrEnteringLobby => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
-        || PlayWithFriends.IsPlayerInLobby() || PlayWithFriends.instance.loginManager is var loginManager && (loginManager.IsCreatingGroup() || loginManager.IsJoiningGroup());
+        || PlayWithFriends.IsPlayerInLobby() || (PlayWithFriends.instance.loginManager is var loginManager && (loginManager.IsCreatingGroup() || loginManager.IsJoiningGroup()));
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {

@@ -74,8 +74,10 @@ public sealed class DailyLoginManager
             }
             var payout = reply.reward is { } reward ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
             mData ??= new();
-            (mData.readyToClaim, mData.claimedDay) = (false, true);
-            (mData.currentDailyIndex, mData.lastCollectedTimeUTCMS) = (reply.currentDailyIndex, reply.lastCollectedTimeUTCMS);
+            mData.readyToClaim = false;
+            mData.claimedDay = true;
+            mData.currentDailyIndex = reply.currentDailyIndex;
+            mData.lastCollectedTimeUTCMS = reply.lastCollectedTimeUTCMS;
             onDone(payout);
         }, () => onDone(null), blocksInput: true);
     }
@@ -83,7 +85,7 @@ public sealed class DailyLoginManager
     /// <summary>The state of a day's second reward, for watching an advert. Only some remote configurations contain such rewards.</summary>
     public DailyLoginAdRewardState GetAdRewardState(int day)
     {
-        if (!HasAdRewards || Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)) return DailyLoginAdRewardState.Unavailable;
+        if (!HasAdRewards || (Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day))) return DailyLoginAdRewardState.Unavailable;
         return mData is not { } status ? DailyLoginAdRewardState.Normal
             : day < status.currentAdsDailyIndex ? DailyLoginAdRewardState.Complete
             : day == status.currentAdsDailyIndex && day <= status.currentDailyIndex ? DailyLoginAdRewardState.Active : DailyLoginAdRewardState.Locked;
@@ -107,7 +109,7 @@ public sealed class DailyLoginManager
     });
 
     public DailyLoginFreeRewardState GetFreeRewardState(int day) => mData is not { } status ? DailyLoginFreeRewardState.Normal
-        : day < status.currentDailyIndex || day == status.currentDailyIndex && status.claimedDay ? DailyLoginFreeRewardState.Complete
+        : day < status.currentDailyIndex || (day == status.currentDailyIndex && status.claimedDay) ? DailyLoginFreeRewardState.Complete
         : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
 
     /// <summary>Whether this is today's reward, even if it has been collected.</summary>

@@ -93,7 +93,8 @@ public sealed class ObjectiveManager
         foreach (var one in chosenObjectives)
         {
             if (GetDailyObjective(one.ID) is not { } objective) continue;
-            (objective.value, objective.max) = (one.Value, one.Max);
+            objective.value = one.Value;
+            objective.max = one.Max;
             currentDailyObjectives.Add(objective);
         }
         mHasLoadedDailyObjectives = true;
@@ -141,8 +142,13 @@ public sealed class ObjectiveManager
 
     public void UpdateTrainingObjective(TrainingResponse response) => trainingObjective = response;
 
-    public void ClearTrainingObjective() =>
-        (trainingObjective.hasObjective, trainingObjective.objective, trainingObjective.itemID, trainingObjective.objectiveValue) = (false, null, null, 0);
+    public void ClearTrainingObjective()
+        {
+            trainingObjective.hasObjective = false;
+            trainingObjective.objective = null;
+            trainingObjective.itemID = null;
+            trainingObjective.objectiveValue = 0;
+        }
 
     public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(trainingObjective => trainingObjective.id == id);
 

@@ -54,7 +54,9 @@ public static class PayoutAnimation
     /// </summary>
     private static IEnumerator<Wait> AnimateRewardLabel(Label label, CurrencyType type, WalletAmountAnimation count)
     {
-        var (whole, colour, shownText) = (label.Text, label.Color, label.Text);
+        var whole = label.Text;
+        var colour = label.Color;
+        var shownText = label.Text;
         var prefix = whole[..^FormatAmount(type, count.AmountLeftToCount).Length];
         while (!count.IsFinished && label.Text == shownText)
         {
@@ -63,7 +65,8 @@ public static class PayoutAnimation
         }
         // Don't show the full amount again if the label has been given another text in the meantime.
         if (label.Text != shownText) yield break;
-        (label.Text, label.Color) = (whole, colour.Alpha(.5f));
+        label.Text = whole;
+        label.Color = colour.Alpha(.5f);
         yield return Wait.Seconds(1);
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }

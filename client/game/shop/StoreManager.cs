@@ -54,7 +54,8 @@ public sealed class StoreManager
 
     private void Load()
     {
-        var (regularRefreshTime, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
+        var regularRefreshTime = Now.AddMinutes(RefreshMinutes);
+        var tick = (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc);
         mNextRefreshTime = tick > Now && tick < regularRefreshTime ? tick : regularRefreshTime;
         GetStoreData(ShopRules.DefaultStoreId, CountReply);
         dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStoreId, CountReply));
@@ -101,7 +102,8 @@ public sealed class StoreManager
     /// <summary>Gets the materials that are for sale today, which are part of the remote configuration.</summary>
     private void FetchMaterialsForSale()
     {
-        var (key, day) = (TitleDataManager.DEV_ITEMS_STORE, Game.instance.titleDataManager.GetDailyIndex());
+        var key = TitleDataManager.DEV_ITEMS_STORE;
+        var day = Game.instance.titleDataManager.GetDailyIndex();
         PlayFabUtils.SendRequest(new GetTitleDataRequest([key]), reply =>
         {
             if (reply.Data.GetValueOrDefault(key) is not { } text) return;

@@ -24,8 +24,15 @@ public sealed class Transaction
 
     public Transaction(Transaction source, bool shouldCopyDevelopmentMaterials)
     {
-        (title, itemName, money, tokens, tournamentTokens) = (source.title, source.itemName, source.money, source.tokens, source.tournamentTokens);
-        (instantResearchTokens, staff, eventCurrency, transactionType) = (source.instantResearchTokens, source.staff, source.eventCurrency, source.transactionType);
+        title = source.title;
+        itemName = source.itemName;
+        money = source.money;
+        tokens = source.tokens;
+        tournamentTokens = source.tournamentTokens;
+        instantResearchTokens = source.instantResearchTokens;
+        staff = source.staff;
+        eventCurrency = source.eventCurrency;
+        transactionType = source.transactionType;
         if (shouldCopyDevelopmentMaterials) developmentItems = source.developmentItems?.ToArray();
     }
 

@@ -87,7 +87,7 @@ public sealed class UpsellManager
             var group = offerPriorities[mUpsellData.lastUpsellIndex];
             RandomSource.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
             foreach (var section in group.SelectMany(type => StoreSectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
-                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreItemAvailability.Available(section).Any()) return section;
+                if ((section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null) || StoreItemAvailability.Available(section).Any()) return section;
         }
         return Sections.Count;
     }
@@ -119,7 +119,9 @@ public sealed class UpsellManager
 
     private void RecordShownOffer(Sections section, string item, string store, bool isStoreItem)
     {
-        (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
+        mUpsellData.lastUpsellSection = $"{section}";
+        mUpsellData.lastUpsellItemId = item;
+        mUpsellData.lastUpsellStoreId = store;
         mUpsellData.lastUpsellIsItem = isStoreItem;
         SaveLastShownOffer();
     }

@@ -158,7 +158,7 @@ public sealed class GameStateManager
     /// the circuit has been unloaded and the screen is still fading to the next page.
     /// </summary>
     private bool IsRaceShuttingDown => mCurrentState!.IsSimulation()
-        && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);
+        && (World.Current.Quitting || (mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded));
 
     /// <summary>Repeats a change of state that failed because the screen was still fading to another page.</summary>
     private void RetryRefusedStateChange()

@@ -63,7 +63,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
 
     private void EnterStatus(MatchmakingStatus inStatus)
     {
-        if (mMatchmakingStatus == inStatus || HasLeftSearch && inStatus != MatchmakingStatus.None) return;
+        if (mMatchmakingStatus == inStatus || (HasLeftSearch && inStatus != MatchmakingStatus.None)) return;
         mMatchmakingStatus = inStatus;
         switch (inStatus)
         {

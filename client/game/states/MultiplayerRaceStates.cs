@@ -263,7 +263,8 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        (mLightsOut, mSkipped) = (false, false);
+        mLightsOut = false;
+        mSkipped = false;
         Managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
         if (TimeSync.ShouldSkipStage(Stage.GridLightsStart))
@@ -319,7 +320,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        (_isMatchOver, _secondsSinceLeaving) = (false, -1);
+        _isMatchOver = false;
+        _secondsSinceLeaving = -1;
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
         StartConnectionCheck();
     }

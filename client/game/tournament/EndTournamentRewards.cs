@@ -21,7 +21,8 @@ public sealed class EndTournamentRewards
     public void CheckForTournamentResults(Action<bool>? onRewardAvailabilityKnown = null)
     {
         if (mIsRunning) return;
-        (mIsRunning, mNextCheckTime) = (true, DateTime.MaxValue);
+        mIsRunning = true;
+        mNextCheckTime = DateTime.MaxValue;
         var resumeNotifications = Game.instance.popupNotificationQueue.PauseAndGetResumeAction();
         BackendClient.Send(server => server.Tournament_GetResults(), reply =>
         {

@@ -45,8 +45,13 @@ public sealed class TournamentLeaderboards
         mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
-            if (reply.Version == mTournamentIdOfNewestLeaderboard + 1) (PreviousLeaderboard, FriendsLeaderboardOfPreviousTournament) = (NewestLeaderboard, Friends);
-            (NewestLeaderboard, mTournamentIdOfNewestLeaderboard) = (current, reply.Version);
+            if (reply.Version == mTournamentIdOfNewestLeaderboard + 1)
+            {
+                PreviousLeaderboard = NewestLeaderboard;
+                FriendsLeaderboardOfPreviousTournament = Friends;
+            }
+            NewestLeaderboard = current;
+            mTournamentIdOfNewestLeaderboard = reply.Version;
             FetchPlayerEntry(current, null);
             FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;
@@ -84,7 +89,8 @@ public sealed class TournamentLeaderboards
     /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>
     private static LeaderboardTableEntry CreateRow(Entry entry)
     {
-        var (row, tournament) = (Leaderboards.CreateRow(entry), Game.instance.tournamentManager);
+        var row = Leaderboards.CreateRow(entry);
+        var tournament = Game.instance.tournamentManager;
         if (!tournament.TournamentActive) return row;
         var today = $"T_{tournament.TournamentID}_{tournament.DayIndex}_";
         return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count)

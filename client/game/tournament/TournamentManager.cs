@@ -68,9 +68,16 @@ public sealed class TournamentManager
 
     public void SetupTournamentData(TournamentData data)
     {
-        (TournamentID, mTournamentIDServer, GlobalDayIndex, mGlobalIndexServer) = (data.ID, data.ID, data.GlobalIndex, data.GlobalIndex);
-        (DayIndex, RosterID, mActive) = (data.DayIndex, data.RosterID, data.Active);
-        (TotalDays, mTournamentDays, CountdownDays) = (data.TotalDays, data.TournamentDays, data.CountdownDays);
+        TournamentID = data.ID;
+        mTournamentIDServer = data.ID;
+        GlobalDayIndex = data.GlobalIndex;
+        mGlobalIndexServer = data.GlobalIndex;
+        DayIndex = data.DayIndex;
+        RosterID = data.RosterID;
+        mActive = data.Active;
+        TotalDays = data.TotalDays;
+        mTournamentDays = data.TournamentDays;
+        CountdownDays = data.CountdownDays;
         ClearOldResults();
     }
 
@@ -96,7 +103,8 @@ public sealed class TournamentManager
         if (mDailyTick != DateTime.MaxValue && mDailyTick > Now.AddDays(1))
         {
             // If the device's clock was set back, load the tournament again, because it may be another day.
-            (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
+            mDailyTick = TitleDataManager.GetNextDailyTickTime();
+            mLocalTick = false;
             FetchTournamentData();
         }
         if (Now < mDailyTick) return;
@@ -116,7 +124,9 @@ public sealed class TournamentManager
         if (CountdownDays > 0) CountdownDays--;
         else if (++DayIndex == mTournamentDays)
         {
-            (DayIndex, GlobalDayIndex, CountdownDays) = (0, 0, TotalDays - mTournamentDays);
+            DayIndex = 0;
+            GlobalDayIndex = 0;
+            CountdownDays = TotalDays - mTournamentDays;
             TournamentID++;
             RosterID = (RosterID + 1) % Math.Max(1, mTournamentRosterData.Length);
         }
@@ -146,7 +156,8 @@ public sealed class TournamentManager
         if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && Json.Read<TournamentData>(text) is var data
             && (data.GlobalIndex != mGlobalIndexServer || data.ID != mTournamentIDServer))
         {
-            (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
+            mDailyTick = TitleDataManager.GetNextDailyTickTime();
+            mLocalTick = false;
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
             if (isNew) Game.instance.tournamentRewardsManager.CheckForTournamentResults();
@@ -159,7 +170,8 @@ public sealed class TournamentManager
             RefreshOpenPage();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
-        var (twoWeekShopIDBeforeUpdate, weeklyShopIDBeforeUpdate) = (longStore?.storeID, shortStore?.storeID);
+        var twoWeekShopIDBeforeUpdate = longStore?.storeID;
+        var weeklyShopIDBeforeUpdate = shortStore?.storeID;
         mTournamentStoreData = Json.Read<TournamentStoreData>(text);
         if (longStore?.storeID != twoWeekShopIDBeforeUpdate) storeLongRefreshOnDailyTick?.Invoke();
         if (shortStore?.storeID != weeklyShopIDBeforeUpdate) storeShortRefreshOnDailyTick?.Invoke();
@@ -193,8 +205,8 @@ public sealed class TournamentManager
     /// Whether the player has raced in a tournament. Includes a race whose result he is still
     /// looking at: it isn't among the results yet, but the leaderboards already count it.
     /// </summary>
-    private bool HasRacedInTournament(int tournament) => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament
-        || PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race && race.TournamentID == tournament;
+    private bool HasRacedInTournament(int tournament) => (mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament)
+        || (PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race && race.TournamentID == tournament);
 
     // ---- Days and points ----
 

@@ -10,7 +10,8 @@ public sealed class Car
 
     public Car(int inCarIndex, Team inTeam)
     {
-        (carIndex, mTeam) = (inCarIndex, inTeam);
+        carIndex = inCarIndex;
+        mTeam = inTeam;
         traits = new(this);
     }
 
@@ -56,8 +57,9 @@ public sealed class Car
             PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex), PitTime = pitTime,
         };
         if (engine == null) return car;
-        (car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel) =
-            (Math.Max(engine.perfLevel, 0), Math.Max(engine.relLevel, 0), Math.Max(engine.feLevel, 0));
+        car.TopSpeedLevel = Math.Max(engine.perfLevel, 0);
+        car.ReliabilityLevel = Math.Max(engine.relLevel, 0);
+        car.FuelEfficiencyLevel = Math.Max(engine.feLevel, 0);
         car.EngineTraitIds = RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables, car.Engine, engine.state);
         car.EngineModes = RaceCarBuilder.Modes(car.Engine, engine.state, carIndex);
         if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) RaceCarBuilder.UseCustomEngine(car, carIndex, custom.Data);

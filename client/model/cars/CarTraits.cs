@@ -70,8 +70,11 @@ public sealed class CarTraits(Car car)
     public float GetTraitBonusForCar(TraitBonus bonus) => carRaceTraits?.GetBonusModifier(bonus) ?? 0;
     public void SetCompoundForCar(Compound compound) => carRaceTraits!.SetTyreCompound(compound);
 
-    public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMateBonusType) =>
-        (own, teamMateBonusType) = (StatsTraitBonus.GetBonusTypeForDriverStat(stat), StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat));
+    public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMateBonusType)
+        {
+            own = StatsTraitBonus.GetBonusTypeForDriverStat(stat);
+            teamMateBonusType = StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat);
+        }
 
     public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.GetBonusTypeForCarStat(stat);
 }
@@ -85,7 +88,11 @@ public sealed class CarStatsTraits
     public List<StatsTrait> statsTraits { get; private set; } = [];
     public List<StatsTrait> otherCarTraits { get; private set; } = [];
 
-    public void Setup(Car car, Car teamMate) => (mCar, mTeammate) = (car, teamMate);
+    public void Setup(Car car, Car teamMate)
+    {
+        mCar = car;
+        mTeammate = teamMate;
+    }
 
     public void UpdateTraits()
     {

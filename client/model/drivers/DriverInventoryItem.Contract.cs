@@ -93,7 +93,7 @@ public sealed partial class DriverInventoryItem
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
-    public bool WillDriverNotSign(int tier, int champ_class) => !DoesDriverAcceptLowerPrice && (data.Removed || patience < 1 && !willRenewContract
+    public bool WillDriverNotSign(int tier, int champ_class) => !DoesDriverAcceptLowerPrice && (data.Removed || (patience < 1 && !willRenewContract)
         || !Unlocks.IsItemUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>

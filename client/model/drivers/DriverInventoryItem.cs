@@ -104,7 +104,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     {
         mState.Level++;
         UpdateStats(upgrade.Stats);
-        (mState.XP, mState.TraitLevel, mState.IsWillingToRenewContract) = (upgrade.XP, upgrade.TraitLevel, false);
+        mState.XP = upgrade.XP;
+        mState.TraitLevel = upgrade.TraitLevel;
+        mState.IsWillingToRenewContract = false;
         mFreeAgentTraits?.UpdateTraits();
     }
 

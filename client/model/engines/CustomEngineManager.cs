@@ -34,7 +34,8 @@ public sealed class CustomEngineManager
     /// </summary>
     public EngineBalanceData CopyWithCustomEngineStats(EngineBalanceData card)
     {
-        var (now, techTree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
+        var now = customEngine?.Data;
+        var techTree = GetCurrentTechTree() ?? new();
         var (speed, reliability, fuel) = now == null ? (techTree.Perf, techTree.Rel, techTree.FE) : (now.Perf, now.Rel, now.FE);
         return new()
         {
@@ -50,7 +51,12 @@ public sealed class CustomEngineManager
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
     /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
-    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournaments) = (null, null, null);
+    public void ProcessTitleData()
+    {
+        mCustomEngineTechTrees = null;
+        mCustomEngineBonuses = null;
+        mTournaments = null;
+    }
 
     // ---- This week's research tree ----
 
@@ -138,11 +144,12 @@ public sealed class CustomEngineManager
             return;
         }
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
-        var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
+        var queue = Game.instance.popupNotificationQueue;
+        var notificationType = PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished;
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType))
+        if ((mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)))
             || ResearchAnimationShareLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
-            || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+            || (isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen())) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);
         if (isSeen) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();

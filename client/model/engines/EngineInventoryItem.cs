@@ -65,7 +65,8 @@ public sealed class EngineInventoryItem : InventoryItem
     public void SetupDefaultEngineModes()
     {
         mUnlockedModes = [.. data.EngineModes.Select(slot => Enumerable.Range(0, slot.Ids.Length).Select(mode => mode == 0).ToArray())];
-        (mSelectedModesCar1, mSelectedModesCar2) = (new int[mUnlockedModes.Length], new int[mUnlockedModes.Length]);
+        mSelectedModesCar1 = new int[mUnlockedModes.Length];
+        mSelectedModesCar2 = new int[mUnlockedModes.Length];
     }
 
     public void SetStats(IReadOnlyList<int>? inStats)

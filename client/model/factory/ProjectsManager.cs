@@ -19,9 +19,10 @@ public sealed class ProjectsManager
     /// </summary>
     private void ShowFinishedProject()
     {
-        var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
+        var queue = Game.instance.popupNotificationQueue;
+        var notificationType = PopupNotificationQueue.NotificationType.ProjectFinished;
         if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.FactoryProjectRunningKey) == 1)) return;
-        if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) MarkProjectAsAnnounced();
+        if (IsBuilding() || (UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen)) MarkProjectAsAnnounced();
         else if (!queue.IsNotificationInQueue(notificationType)) queue.AddNotificationToQueue(notificationType);
     }
 

@@ -52,7 +52,11 @@ public sealed class PartsManager
             () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
     }
 
-    public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
+    public void SetPartsData(PartsData parts_data)
+    {
+        partsData = parts_data;
+        mCarParts = null;
+    }
 
     /// <param name="function">The backend function that returned the result.</param>
     public void ApplyResult(PlayfabPartsResult result, string function)
@@ -182,7 +186,8 @@ public sealed class PartsManager
         onDone?.Invoke();
     }, () =>
     {
-        (isImprovingPart, mIsRecyclingNewPart) = (false, false);
+        isImprovingPart = false;
+        mIsRecyclingNewPart = false;
         onFailed?.Invoke();
     }, blocksInput);
 }

@@ -112,7 +112,8 @@ public sealed class PlayerTeam : Team
         BackendClient.Send(server => server.Team_SetRaceTeam(), result =>
         {
             mIsSubmittingRaceTeamToPlayFab = false;
-            (Q1, Q2) = (result.RaceStats.Q1, result.RaceStats.Q2);
+            Q1 = result.RaceStats.Q1;
+            Q2 = result.RaceStats.Q2;
             Debug.Log($"Q1: {Q1} Q2: {Q2}");
         }, () => mIsSubmittingRaceTeamToPlayFab = false, priority: PlayFabUtils.Priority.High);
     }
@@ -121,10 +122,12 @@ public sealed class PlayerTeam : Team
 
     public void PrepareForSession(RSPPlayerData inPlayerData, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
     {
-        (mPlayerData, mRivalID) = (inPlayerData, idOfTeamsRival);
+        mPlayerData = inPlayerData;
+        mRivalID = idOfTeamsRival;
         // Restore the player's choice of tyres, in case he had already made it when he restarted the game.
         var results = Game.instance.sessionManager.eventResultsManager;
-        (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (inPlayerData.car1TyreOption, inPlayerData.car2TyreOption);
+        results.playerCar1OptionIndex = inPlayerData.car1TyreOption;
+        results.playerCar2OptionIndex = inPlayerData.car2TyreOption;
         AddSimulationData(teamSimulationData);
     }
 
@@ -134,13 +137,19 @@ public sealed class PlayerTeam : Team
         PopulateSimulationDataFromTeam();
     }
 
-    public void ClearRaceData() => (mPlayerData, mSimulationTeam, mRivalID) = (null, null, null);
+    public void ClearRaceData()
+    {
+        mPlayerData = null;
+        mSimulationTeam = null;
+        mRivalID = null;
+    }
 
     public override void SetupQualifyingData(RSPPlayerQualifyingData data)
     {
         base.SetupQualifyingData(data);
         var results = Game.instance.sessionManager.eventResultsManager;
-        (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (data.car1SelectionTyre, data.car2SelectionTyre);
+        results.playerCar1OptionIndex = data.car1SelectionTyre;
+        results.playerCar2OptionIndex = data.car2SelectionTyre;
     }
 
     public string? GetRivalID() => mRivalID;
@@ -170,7 +179,8 @@ public sealed class PlayerTeam : Team
             list.Clear();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_PCT, list);
             foreach (var entry in list) time *= 1 - Math.Clamp(entry.modifier / 100f, 0, 1);
-            (traitHelped, traitHurt) = (time < baseTyreChangeSeconds, time > baseTyreChangeSeconds);
+            traitHelped = time < baseTyreChangeSeconds;
+            traitHurt = time > baseTyreChangeSeconds;
         }
         return Math.Clamp(time, balance.minimumPitTime, balance.maxPitTime);
     }
@@ -187,8 +197,9 @@ public static class TeamSerializedExtensions
         for (var i = 0; i < Team.CAR_COUNT; i++)
         {
             var car = inTeam.GetCar(i);
-            (deck.Drivers[i].ItemId, deck.Strategies[i].ItemId, deck.Engines[i].ItemId) =
-                (car.driver?.itemId ?? "", car.strategy?.itemId ?? "", car.engine?.itemId ?? "");
+            deck.Drivers[i].ItemId = car.driver?.itemId ?? "";
+            deck.Strategies[i].ItemId = car.strategy?.itemId ?? "";
+            deck.Engines[i].ItemId = car.engine?.itemId ?? "";
         }
         deck.RefreshCachedIds();
     }

@@ -34,7 +34,11 @@ public abstract class Team : ITeamValuesForTexts
     /// </summary>
     public int Q1 { get; protected set; }
     public int Q2 { get; protected set; }
-    public void SetQualifyingStrengths(int car1, int car2) => (Q1, Q2) = (car1, car2);
+    public void SetQualifyingStrengths(int car1, int car2)
+    {
+        Q1 = car1;
+        Q2 = car2;
+    }
 
     public virtual string teamName => displayName;
     public virtual bool isRival => false;
@@ -104,7 +108,8 @@ public abstract class Team : ITeamValuesForTexts
         mQualifyingData = data;
         if (data.car1SelectionTyre == 0) data.car1SelectionTyre = (short)TyreSet.GetRecommendedTyreOptionRightNow();
         if (data.car2SelectionTyre == 0) data.car2SelectionTyre = (short)TyreSet.GetRecommendedTyreOptionRightNow();
-        (Q1, Q2) = (data.car1QualifyingPower, data.car2QualifyingPower);
+        Q1 = data.car1QualifyingPower;
+        Q2 = data.car2QualifyingPower;
     }
 
     // ---- Stats ----
@@ -164,7 +169,9 @@ public abstract class Team : ITeamValuesForTexts
         if (!includeTraits)
         {
             var car = team.Cars[carIndex];
-            (car.DriverTraitIds, car.EngineTraitIds, car.StrategyCardTraitId) = ([], [], 0);
+            car.DriverTraitIds = [];
+            car.EngineTraitIds = [];
+            car.StrategyCardTraitId = 0;
         }
         return carStat switch
         {

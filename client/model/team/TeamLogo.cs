@@ -39,9 +39,12 @@ public sealed class TeamLogo
     /// </summary>
     public TeamLogo(int logoIconIndex, int backgroundIconIndex, int logoColorIndex, int logoGradientIndex, int backgroundColorIndex, int backgroundGradientIndex)
     {
-        (this.logoIconIndex, this.backgroundIconIndex) = (logoIconIndex, backgroundIconIndex);
-        (mLogoColorIndex, mLogoGradientIndex) = (logoColorIndex, logoGradientIndex);
-        (mBackgroundColorIndex, mBackgroundGradientIndex) = (backgroundColorIndex, backgroundGradientIndex);
+        this.logoIconIndex = logoIconIndex;
+        this.backgroundIconIndex = backgroundIconIndex;
+        mLogoColorIndex = logoColorIndex;
+        mLogoGradientIndex = logoGradientIndex;
+        mBackgroundColorIndex = backgroundColorIndex;
+        mBackgroundGradientIndex = backgroundGradientIndex;
     }
 
     public int logoIconIndex { get; }

@@ -90,7 +90,8 @@ public sealed class TeamManager
         {
             if (GetTeamByPlayfabID(data.PlayFabId) is not OpponentTeam team) continue;
             team.SetupProfileInfo(data.ProfileInfo);
-            (team.Car1Perf, team.Car2Perf) = (data.TeamData.Car1Perf, data.TeamData.Car2Perf);
+            team.Car1Perf = data.TeamData.Car1Perf;
+            team.Car2Perf = data.TeamData.Car2Perf;
             team.SetupTeamFromPlayfab(data.TeamData.Team);
             team.SetupUserDataFromPlayfab(data.UserData);
             if (data.Reported) team.SanitiseTeamName();
@@ -187,7 +188,9 @@ public sealed class TeamManager
 
     public void ClearTeams()
     {
-        (isReady, mIsPlayerDeckLoaded, mRivalTeamIndex) = (false, false, -1);
+        isReady = false;
+        mIsPlayerDeckLoaded = false;
+        mRivalTeamIndex = -1;
         foreach (var team in mFrontendTeams)
         {
             if (team is PlayerTeam own) own.ClearRaceData();

@@ -13,9 +13,13 @@ public sealed class PlayWithFriends_ActionManager
     public PlayWithFriends_ActionManager(MultiplayerClient client, PlayWithFriends_LobbyManager inLobbyManager)
     {
         lobbyManager = inLobbyManager;
-        (raceDetailsAction, lobbyOptionsAction) = (new(client, inLobbyManager), new(client, inLobbyManager));
-        (banAction, kickAction, leaveAction) = (new(client, inLobbyManager), new(client, inLobbyManager), new(client, inLobbyManager));
-        (startRaceAction, readyAction) = (new(client, inLobbyManager), new(client, inLobbyManager));
+        raceDetailsAction = new(client, inLobbyManager);
+        lobbyOptionsAction = new(client, inLobbyManager);
+        banAction = new(client, inLobbyManager);
+        kickAction = new(client, inLobbyManager);
+        leaveAction = new(client, inLobbyManager);
+        startRaceAction = new(client, inLobbyManager);
+        readyAction = new(client, inLobbyManager);
     }
 
     private IEnumerable<PlayWithFriends_LobbyRequest> Actions => [raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction];
@@ -202,7 +206,8 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 
     private void LeaveRoom(bool isLeavingKnownToServer = true)
     {
-        var (events, handler) = (LobbyManager.listener, mActionHandler);
+        var events = LobbyManager.listener;
+        var handler = mActionHandler;
         mActionHandler = null;
         LobbyManager.manager.Reset(isLeavingKnownToServer);
         events?.OnPlayerLeft(true, null);

@@ -20,7 +20,10 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     {
         mChat.Clear();
         mSendQueue.Clear();
-        (mChatMessageIDCounter, lastChatUpdateTimeMS, mCurrentChatTimeMS, mTimer) = (0, -1, -1, 0);
+        mChatMessageIDCounter = 0;
+        lastChatUpdateTimeMS = -1;
+        mCurrentChatTimeMS = -1;
+        mTimer = 0;
     }
 
     /// <summary>Sends a chat line. The player sees it at once; the server gets it within two seconds.</summary>

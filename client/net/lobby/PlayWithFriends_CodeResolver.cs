@@ -38,7 +38,9 @@ public sealed class PlayWithFriends_CodeResolver
             callback(null);
             return false;
         }
-        (mResolveCounter, mCheckCode, mOnServerFound) = (maxResolves, code, callback);
+        mResolveCounter = maxResolves;
+        mCheckCode = code;
+        mOnServerFound = callback;
         FetchServers();
         return true;
     }
@@ -61,10 +63,16 @@ public sealed class PlayWithFriends_CodeResolver
 
     private void FinishSearch()
     {
-        var (callback, server) = (mOnServerFound, FindServerByRoomCodeEnding(GetClusterCodeFromUniqueCode(mCheckCode)));
+        var callback = mOnServerFound;
+        var server = FindServerByRoomCodeEnding(GetClusterCodeFromUniqueCode(mCheckCode));
         Reset();
         callback?.Invoke(server);
     }
 
-    public void Reset() => (mResolveCounter, mCheckCode, mOnServerFound) = (maxResolves, "", null);
+    public void Reset()
+    {
+        mResolveCounter = maxResolves;
+        mCheckCode = "";
+        mOnServerFound = null;
+    }
 }

@@ -14,12 +14,29 @@ public sealed class PWFGroupSlot(bool inIsHost)
     public VIPStatus vipStatus { get; private set; }
     public Dictionary<string, string> Cosmetics { get; private set; } = [];
 
-    public void Update(RSPGroupDataSlot slot) => (playfabID, status, isReady, playerData) = (slot.playfabID ?? "", slot.status, slot.isReady, null);
-    public void SetPlayerData(PWFUserDataEntry entry) => (playerData, vipStatus, Cosmetics) = (entry.playerData, entry.vipStatus, entry.Cosmetics);
+    public void Update(RSPGroupDataSlot slot)
+    {
+        playfabID = slot.playfabID ?? "";
+        status = slot.status;
+        isReady = slot.isReady;
+        playerData = null;
+    }
+    public void SetPlayerData(PWFUserDataEntry entry)
+    {
+        playerData = entry.playerData;
+        vipStatus = entry.vipStatus;
+        Cosmetics = entry.Cosmetics;
+    }
     public void SetReady(bool ready) => isReady = ready;
-    public void Reset() => (playfabID, status, isReady, playerData) = ("", GroupSlotStatus.Bot, false, null);
+    public void Reset()
+    {
+        playfabID = "";
+        status = GroupSlotStatus.Bot;
+        isReady = false;
+        playerData = null;
+    }
     public PWFGroupSlot Clone() => (PWFGroupSlot)MemberwiseClone();
-    public bool IsValid() => !isPlayer || playfabID.Length > 0 && playerData != null;
+    public bool IsValid() => !isPlayer || (playfabID.Length > 0 && playerData != null);
 }
 
 /// <summary>A member's name and cosmetics, as last loaded from the backend.</summary>
@@ -131,7 +148,8 @@ public sealed class PlayWithFriends_GroupManager
 
     public void SetForceClientReady(bool force, bool ready)
     {
-        (mForceClientReady, mIsClientReadyOverride) = (force, ready);
+        mForceClientReady = force;
+        mIsClientReadyOverride = ready;
         TryForceSetClientReady();
     }
 

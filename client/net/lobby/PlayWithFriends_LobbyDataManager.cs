@@ -22,7 +22,10 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     public void Reset()
     {
         mRaceDetails = new();
-        (mState, mStartRaceTimeMS, mCurrentServerTimeMS, mIsLeavingRace) = (GroupState.Lobby, None, None, false);
+        mState = GroupState.Lobby;
+        mStartRaceTimeMS = None;
+        mCurrentServerTimeMS = None;
+        mIsLeavingRace = false;
     }
 
     /// <summary>
@@ -42,7 +45,8 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         mCurrentServerTimeMS += (int)mCountdownRoundingErrorMS;
         mCountdownRoundingErrorMS -= (int)mCountdownRoundingErrorMS;
         if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
-        (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
+        mStartRaceTimeMS = None;
+        mCurrentServerTimeMS = None;
         manager.listener?.RaceStarted();
     }
 
@@ -61,12 +65,17 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
             {
                 if (mStartRaceTimeMS < 0)
                 {
-                    (mStartRaceTimeMS, mCurrentServerTimeMS) = (room.startRaceTimeUTCMS, room.serverTimeUTCMS);
+                    mStartRaceTimeMS = room.startRaceTimeUTCMS;
+                    mCurrentServerTimeMS = room.serverTimeUTCMS;
                     manager.listener?.OnRaceStart();
                 }
             }
             // Stop the countdown, because the race was cancelled or is over.
-            else (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
+            else
+            {
+                mStartRaceTimeMS = None;
+                mCurrentServerTimeMS = None;
+            }
         }
         // Keep the host's latest choice until the server has confirmed it. Otherwise the
         // server's older state would replace it, and then be sent back to the server.

@@ -192,7 +192,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
             if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox or FriendsPlayersRequiredDialogBox
                 or RaceStartDialogBox { playWithFriendsObject.IsSelfActive: true }
-                || mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox confirmationDialog && confirmationDialog.OnConfirm == mOnLeavingConfirmed) dialog.Hide();
+                || (mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox confirmationDialog && confirmationDialog.OnConfirm == mOnLeavingConfirmed)) dialog.Hide();
         mOnLeavingConfirmed = null;
     }
 

@@ -91,7 +91,10 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
             return false;
         }
         // Forget the server of the last room, because a new room is opened on the player's usual server.
-        (mCreateGroupHandler, mIsRunning, mIsReconnecting, TargetServer) = (handler, true, false, null);
+        mCreateGroupHandler = handler;
+        mIsRunning = true;
+        mIsReconnecting = false;
+        TargetServer = null;
         FindServer(() => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_ResolveTimeout));
         return true;
     }
@@ -108,7 +111,9 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
             Debug.Log($"[PlayWithFriends_LoginManager] -> JoinGroup - Invalid Group Unique Code - {groupUniqueCode}");
             return false;
         }
-        (mJoinGroupHandler, mIsRunning, mIsReconnecting) = (handler, true, isReconnecting);
+        mJoinGroupHandler = handler;
+        mIsRunning = true;
+        mIsReconnecting = isReconnecting;
         mManager.dataManager.SetGroupUniqueCode(groupUniqueCode);
         var run = ++mRoomEntryAttemptID;
         return mManager.codeResolver.GetClusterIPAddressFromUniqueCode(groupUniqueCode, server =>
@@ -163,7 +168,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         }, error =>
         {
             if (run != mRoomEntryAttemptID || !mIsRunning) return;
-            var (groupCreationHandler, groupJoinHandler) = (mCreateGroupHandler, mJoinGroupHandler);
+            var groupCreationHandler = mCreateGroupHandler;
+            var groupJoinHandler = mJoinGroupHandler;
             Stop();
             groupCreationHandler?.OnCreateGroup_AuthError(error);
             groupJoinHandler?.OnJoinGroup_AuthError(error);
@@ -270,6 +276,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     {
         StopMessageLoops();
         mRoomEntryAttemptID++;
-        (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
+        mCreateGroupHandler = null;
+        mJoinGroupHandler = null;
+        mIsRunning = false;
     }
 }

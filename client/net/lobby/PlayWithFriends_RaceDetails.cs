@@ -12,8 +12,14 @@ public sealed class PlayWithFriends_RaceDetails
     public bool Equals(PWFRaceDetails other) => (mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength)
         == (other.mysteryTrack, other.circuitName, other.circuitLayout, other.weatherSetup, other.raceLength);
 
-    public void Update(PWFRaceDetails other) => (mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength)
-        = (other.mysteryTrack, other.circuitName, other.circuitLayout, other.weatherSetup, other.raceLength);
+    public void Update(PWFRaceDetails other)
+    {
+        mMysteryTrack = other.mysteryTrack;
+        mCircuitName = other.circuitName;
+        mCircuitLayout = other.circuitLayout;
+        mWeatherSetup = other.weatherSetup;
+        mRaceLength = other.raceLength;
+    }
 
     public PWFRaceDetails GetRaceDetails_Cloned() => new PWFRaceDetails().Setup(mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength);
 

@@ -18,13 +18,15 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
     public void Reconnect(IPWFReconnectGroupHandler? handler)
     {
         if (handler == null || mIsReconnecting) return;
-        (mHandler, mIsReconnecting) = (handler, true);
+        mHandler = handler;
+        mIsReconnecting = true;
         TryToReconnect();
     }
 
     private void TryToReconnect()
     {
-        (mReconnectTimer, mReconnectFailed) = (0, false);
+        mReconnectTimer = 0;
+        mReconnectFailed = false;
         mHandler?.OnClientReconnectAttemptStart();
         if (!manager.manager.loginManager.JoinGroup(this, manager.manager.dataManager.GetUniqueCode(), true) && !mReconnectFailed)
             OnError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
@@ -40,7 +42,10 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
     {
         var handler = mHandler;
         manager.manager.loginManager.Stop();
-        (mHandler, mReconnectTimer, mIsReconnecting, mReconnectFailed) = (null, 0, false, false);
+        mHandler = null;
+        mReconnectTimer = 0;
+        mIsReconnecting = false;
+        mReconnectFailed = false;
         if (cancelled) handler?.OnClientLobbyReconnectCancelled();
     }
 

@@ -34,14 +34,24 @@ public sealed class MultiplayerTargetVehicleData
     /// <summary>Resets the orders to the car's current settings.</summary>
     public void UpdateToCurrentData()
     {
-        (engineMode, drivingStyle, teamOrders) = (Data.engineMode, Data.drivingStyle, Data.teamOrders);
+        engineMode = Data.engineMode;
+        drivingStyle = Data.drivingStyle;
+        teamOrders = Data.teamOrders;
         CancelPitTyres();
         fixCarCondition = false;
         targetFuelLaps = Data.fuel.GetFuelLapsRemainingDecimal();
     }
 
-    public void SetPitTyres(TyreSet.Compound inCompound) => (mChangeTyres, mTyreCompound) = (true, inCompound);
-    public void CancelPitTyres() => (mChangeTyres, mTyreCompound) = (false, Data.tyreSet.mCompound);
+    public void SetPitTyres(TyreSet.Compound inCompound)
+    {
+        mChangeTyres = true;
+        mTyreCompound = inCompound;
+    }
+    public void CancelPitTyres()
+    {
+        mChangeTyres = false;
+        mTyreCompound = Data.tyreSet.mCompound;
+    }
     public bool HasMadePitChanges() => mChangeTyres || fixCarCondition;
     public bool HasMadePitChangesTyres() => mChangeTyres;
 
@@ -49,7 +59,9 @@ public sealed class MultiplayerTargetVehicleData
 
     public void Order_SetStrategy()
     {
-        (Data.engineMode, Data.drivingStyle, Data.teamOrders) = (engineMode, drivingStyle, teamOrders);
+        Data.engineMode = engineMode;
+        Data.drivingStyle = drivingStyle;
+        Data.teamOrders = teamOrders;
         Send(new ORDSetStrategy { engineMode = (short)engineMode, drivingStyle = (short)drivingStyle, teamOrder = (short)teamOrders });
     }
 

@@ -84,16 +84,23 @@ public sealed class MultiplayerVehicleData
     public void UpdateTyresFuelAndCondition(RegularNetworkState inState)
     {
         UpdateTyreSet((TyreSet.Compound)inState.tyreCompound, inState.tyreCondition);
-        (fuel.fuelLapCount, fuel.fuelLapDelta) = (inState.fuelLapCount, inState.fuelLapDelta);
+        fuel.fuelLapCount = inState.fuelLapCount;
+        fuel.fuelLapDelta = inState.fuelLapDelta;
         carConditionNormalized = inState.carConditionNormalized;
     }
 
-    public void UpdateHasStartedAndFinished(RegularNetworkState inState) =>
-        (hasSeenChequeredFlag, hasCrossedStartLine) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine);
+    public void UpdateHasStartedAndFinished(RegularNetworkState inState)
+        {
+            hasSeenChequeredFlag = inState.hasSeenChequeredFlag;
+            hasCrossedStartLine = inState.hasCrossedStartLine;
+        }
 
     public void UpdateLaps(RegularNetworkState inState)
     {
-        (currentLapTime, lastLap, lastLapTime, currentSector) = (inState.currentLapTime, inState.currentLap, inState.lastLapTime, inState.currentSector);
+        currentLapTime = inState.currentLapTime;
+        lastLap = inState.currentLap;
+        lastLapTime = inState.lastLapTime;
+        currentSector = inState.currentSector;
         UpdateCurrentLap(inState.currentLap);
         if (inState.lastPitStopLap > lastPitStopLap) stops++;
         lastPitStopLap = inState.lastPitStopLap;
@@ -108,8 +115,12 @@ public sealed class MultiplayerVehicleData
     /// <summary>Updates how long the ordered pit stop will take.</summary>
     public void UpdatePitStop(MSG_ORDER_PitData_Acknowledgement inStop)
     {
-        (totalPitTime, tyrePitTime, fuelPitTime, repairTimeImpact) = (inStop.totalPitTime, inStop.tyrePitTime, inStop.fuelPitTime, inStop.repairTimeImpact);
-        (targetCompound, targetFuelNormalized) = (inStop.tyreCompound, inStop.targetFuelLevel);
+        totalPitTime = inStop.totalPitTime;
+        tyrePitTime = inStop.tyrePitTime;
+        fuelPitTime = inStop.fuelPitTime;
+        repairTimeImpact = inStop.repairTimeImpact;
+        targetCompound = inStop.tyreCompound;
+        targetFuelNormalized = inStop.targetFuelLevel;
     }
 
     // ---- From the match server: ignored while an order of the player is newer ----
@@ -152,8 +163,12 @@ public sealed class MultiplayerVehicleData
 
     // ---- From the race on this machine ----
 
-    public void UpdateEngineModeAndDrivingStyleTutorialSim(int inEngineMode, int inDrivingStyle, int inTeamOrders) =>
-        (engineMode, drivingStyle, teamOrders) = (inEngineMode, inDrivingStyle, inTeamOrders);
+    public void UpdateEngineModeAndDrivingStyleTutorialSim(int inEngineMode, int inDrivingStyle, int inTeamOrders)
+        {
+            engineMode = inEngineMode;
+            drivingStyle = inDrivingStyle;
+            teamOrders = inTeamOrders;
+        }
 
     public void SetERSModeTutorialSim(ERSController.Mode inMode) => ERSMode = inMode;
     public void SetAttackModeTutorialSim(AttackModeController.Mode inMode) => attackMode = inMode;

@@ -23,7 +23,12 @@ public sealed class PathController
 
         public PathData data { get => _data ??= FindPathData(); set => _data = value; }
 
-        public void CopyPath(Path inPath) => (pathType, vehicle, _data) = (inPath.pathType, inPath.vehicle, inPath._data);
+        public void CopyPath(Path inPath)
+        {
+            pathType = inPath.pathType;
+            vehicle = inPath.vehicle;
+            _data = inPath._data;
+        }
 
         public void UpdateClosestCrashLane(int inLaneIndex)
         {
@@ -132,7 +137,7 @@ public sealed class PathController
         // round. Also remember the number after a jump of more than an eighth of a lap. After a gap in
         // the updates, the car may have jumped over the part of the lap that is far from the line.
         var laps = lapFractionNow < lapFractionBefore ? lapFractionNow - lapFractionBefore + 1 : lapFractionNow - lapFractionBefore;
-        if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastKnownLapNumber = data.currentLap;
+        if (lapFractionNow is > .25f and < .75f || (laps is > .125f and < .875f && data.hasCrossedStartLine)) mLastKnownLapNumber = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
@@ -141,7 +146,7 @@ public sealed class PathController
     /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
     /// </summary>
     public float GetLapProgress01() => mVehicle.vehicleData is var data
-        && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastKnownLapNumber != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+        && (data.currentLap > 0 || (data.hasCrossedStartLine && (mLastKnownLapNumber != null || mDistanceOnTrackPath01 < .75f))) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
@@ -249,7 +254,10 @@ public static class CarSteeringPrediction
 
     public static SimVector3 SampleSpline(float t, Vector4 knots, SimVector3 p0, SimVector3 p1, SimVector3 p2, SimVector3 p3)
     {
-        var (t0, t1, t2, t3) = (knots.X, knots.Y, knots.Z, knots.W);
+        var t0 = knots.X;
+        var t1 = knots.Y;
+        var t2 = knots.Z;
+        var t3 = knots.W;
         SimVector3 pointOnFirstSegment = Interpolate(p0, p1, t0, t1), pointOnMiddleSegment = Interpolate(p1, p2, t1, t2), pointOnLastSegment = Interpolate(p2, p3, t2, t3);
         return Interpolate(Interpolate(pointOnFirstSegment, pointOnMiddleSegment, t0, t2), Interpolate(pointOnMiddleSegment, pointOnLastSegment, t1, t3), t1, t2);
 

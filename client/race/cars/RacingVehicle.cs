@@ -25,7 +25,12 @@ public sealed class RacingVehicle : Vehicle
 
     public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visualVehicleManager)
     {
-        (id, carID, driver, car, name, enabled) = (inID, inCarID, inDriver, inCar, "Vehicle", true);
+        id = inID;
+        carID = inCarID;
+        driver = inDriver;
+        car = inCar;
+        name = "Vehicle";
+        enabled = true;
         mVisualVehicleManager = visualVehicleManager;
         mVisualVehicle = visualVehicleManager?.CreateCar(name, this);
         vehicleData.Start(this);

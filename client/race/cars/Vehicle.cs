@@ -57,7 +57,8 @@ public abstract class Vehicle
     public virtual void Destroy()
     {
         if (mVisualVehicle != null) mVisualVehicleManager?.DestroyCar(mVisualVehicle);
-        (mVisualVehicle, mVisualVehicleManager) = (null, null);
+        mVisualVehicle = null;
+        mVisualVehicleManager = null;
     }
 
     /// <param name="interpolatedPosition">
@@ -125,11 +126,14 @@ public abstract class Vehicle
         var recentPositions = mQueuedPositions;
         // Average the car's position over a fixed time, not over a fixed number of frames. Otherwise the car
         // would move as far in a short frame as in a long one, and would seem to change its speed all the time.
-        var (length, sum, time) = (0f, 0f, 0f);
+        var length = 0f;
+        var sum = 0f;
+        var time = 0f;
         for (var i = 1; i < PositionSmoothingSampleCount && time < MaxPositionSmoothingSeconds; i++)
         {
             var share = Math.Min(1, (MaxPositionSmoothingSeconds - time) / recentPositions[i - 1].Seconds);
-            var (step, seconds) = (Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place) * share, recentPositions[i - 1].Seconds * share);
+            var step = Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place) * share;
+            var seconds = recentPositions[i - 1].Seconds * share;
             sum += (length + step / 2) * seconds;
             length += step;
             time += seconds;
@@ -154,7 +158,8 @@ public abstract class Vehicle
     private static Vector3 GetCurvePoint(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
     {
         var length = Vector3.Distance(b, c);
-        var (from, to) = ((c - a) * (length / (Vector3.Distance(a, b) + length)), (d - b) * (length / (length + Vector3.Distance(c, d))));
+        var from = (c - a) * (length / (Vector3.Distance(a, b) + length));
+        var to = (d - b) * (length / (length + Vector3.Distance(c, d)));
         return b + (c - b) * (t * t * (3 - 2 * t)) + (from * (1 - t) - to * t) * (t * (1 - t));
     }
 

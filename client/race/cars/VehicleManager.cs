@@ -29,7 +29,8 @@ public sealed class VehicleManager
     {
         mPlayerVehicles = null;
         foreach (var vehicle in vehicles) vehicle.Destroy();
-        (mVehicles, mVehicleCount) = ([], 0);
+        mVehicles = [];
+        mVehicleCount = 0;
         mSafetyVehicle?.Destroy();
         mSafetyVehicle = null;
     }
@@ -89,7 +90,8 @@ public sealed class VehicleManager
         standings[0].timer.gapToLeader = standings[0].timer.gapToAhead = 0;
         for (var i = 1; i < standings.Count; i++)
         {
-            var (ahead, own) = (standings[i - 1].timer, standings[i].timer);
+            var ahead = standings[i - 1].timer;
+            var own = standings[i].timer;
             own.gapToAhead = ahead.gapToBehind = ahead.gapToLeader - own.gapToLeader;
         }
     }

@@ -29,7 +29,10 @@ public sealed partial class LocalSimManager
     public void Reset()
     {
         areTeamsStatsReady = areTeamsPrepared = dataReadyForSim = false;
-        (teamsSetupList, teamRaceStats, mStartingGrid, preparationFailure) = (null, null, null, null);
+        teamsSetupList = null;
+        teamRaceStats = null;
+        mStartingGrid = null;
+        preparationFailure = null;
     }
 
     private void Fail(string reason)
@@ -126,8 +129,18 @@ public sealed partial class LocalSimManager
             var record = records.Find(existingRecord => existingRecord.playerPlayfabID == car.playfabID);
             if (record == null) records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });
             var tyre = (short)(car.playfabID == PlayerID ? results.GetTyreOptionChoice(car.carID - 1) : 0);
-            if (car.carID == 1) (record.car1QualifyingPosition, record.car1QualifyingPower, record.car1SelectionTyre) = (car.gridPos, car.QPower, tyre);
-            if (car.carID == 2) (record.car2QualifyingPosition, record.car2QualifyingPower, record.car2SelectionTyre) = (car.gridPos, car.QPower, tyre);
+            if (car.carID == 1)
+            {
+                record.car1QualifyingPosition = car.gridPos;
+                record.car1QualifyingPower = car.QPower;
+                record.car1SelectionTyre = tyre;
+            }
+            if (car.carID == 2)
+            {
+                record.car2QualifyingPosition = car.gridPos;
+                record.car2QualifyingPower = car.QPower;
+                record.car2SelectionTyre = tyre;
+            }
         }
         mStartingGrid = [.. records];
         PushRaceStatsToSim();
@@ -159,7 +172,8 @@ public sealed partial class LocalSimManager
         config.playerData = Array.ConvertAll(teams, team => team.GetPlayerData()!);
         for (var i = 0; i < teams.Length; i++)
         {
-            var (record, grid) = (config.playerData[i], config.qualifyingResults[i]);
+            var record = config.playerData[i];
+            var grid = config.qualifyingResults[i];
             record.playerTeamIndex = (short)i;
             (record.car1TyreOption, record.car2TyreOption) = teams[i].isPlayersTeam ? (grid.car1SelectionTyre, grid.car2SelectionTyre) : default;
         }

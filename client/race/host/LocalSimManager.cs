@@ -34,7 +34,8 @@ public sealed partial class LocalSimManager
     /// <summary>Clears what is known about the race that the player has left, so that none of it affects the next one.</summary>
     public void OnPlayerLeftRace()
     {
-        (quickRace, isTutorialRace) = (null, false);
+        quickRace = null;
+        isTutorialRace = false;
         Reset();
     }
 
@@ -50,10 +51,14 @@ public sealed partial class LocalSimManager
     public void CreateLocalSim()
     {
         Services.Current.Simulation = new SimContext(Services.Current.RaceRandom.Next(), Services.Current.Clock);
-        (quickRace, nextQuickRace) = (nextQuickRace, null);
+        quickRace = nextQuickRace;
+        nextQuickRace = null;
         isTutorialRace = Game.instance.stateManager.IsInTutorialState();
         GetCircuit(out var inCircuit, out var inLayout, out var length, out var ruleset);
-        (circuit, layout, raceLength, rulesetID) = (inCircuit, inLayout, length, ruleset);
+        circuit = inCircuit;
+        layout = inLayout;
+        raceLength = length;
+        rulesetID = ruleset;
         var config = GetSimulationSetupConfig();
         MultiplayerGame.LoadDataForCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout), raceLength, rulesetID);
         RaceManager.DESIGN_DEBUG = false;
@@ -65,13 +70,19 @@ public sealed partial class LocalSimManager
     {
         if (quickRace is { } currentQuickRace)
         {
-            (outCircuitID, outLayoutIndex, outRaceLengthType, outRulesetID) = (currentQuickRace.Circuit, currentQuickRace.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
+            outCircuitID = currentQuickRace.Circuit;
+            outLayoutIndex = currentQuickRace.Layout;
+            outRaceLengthType = (int)QuickRace.Length;
+            outRulesetID = QuickRace.Ruleset;
             return;
         }
         var progress = Game.instance.player.playerChampionshipData;
         var championship = progress.currentChampionship!;
         var race = championship.Races[Math.Clamp(progress.raceIndex, 0, championship.Races.Count - 1)];
-        (outCircuitID, outLayoutIndex, outRaceLengthType, outRulesetID) = (race.circuit, race.layout, championship.RaceLength, championship.Ruleset);
+        outCircuitID = race.circuit;
+        outLayoutIndex = race.layout;
+        outRaceLengthType = championship.RaceLength;
+        outRulesetID = championship.Ruleset;
     }
 
     private MSG_Wrapper_SetupDesignDataConfig GetSimulationSetupConfig()

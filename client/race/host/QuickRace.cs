@@ -83,11 +83,13 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     /// </summary>
     private static string ApplyPlayerStatsToTeamJson(string deck)
     {
-        var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.carsAndBonuses.GetCarAndDriverRatings(0));
+        var stats = Json.Read<TeamRaceStats>(deck);
+        var own = Game.instance.player.team.carsAndBonuses.GetCarAndDriverRatings(0);
         (stats.Car1Stats.EM, stats.Car2Stats.EM) = (own.Car1Stats.EM, own.Car2Stats.EM);
         (stats.Car1Stats.REL, stats.Car2Stats.REL) = (own.Car1Stats.REL, own.Car2Stats.REL);
         (stats.Car1Stats.FE, stats.Car2Stats.FE) = (own.Car1Stats.FE, own.Car2Stats.FE);
-        (stats.Car1Traits, stats.Car2Traits) = (own.Car1Traits, own.Car2Traits);
+        stats.Car1Traits = own.Car1Traits;
+        stats.Car2Traits = own.Car2Traits;
         return Json.Write(stats);
     }
 

@@ -8,7 +8,12 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     /// <summary>Which of the team's cars the driver has: 0 or 1.</summary>
     public int teamDriverID => mTeamDriverID;
 
-    public void SetTeam(SimulationTeamData inTeam, int inDriverID) => (mTeamData, mTeamDriverID, mTeam) = (inTeam, inDriverID, null);
+    public void SetTeam(SimulationTeamData inTeam, int inDriverID)
+    {
+        mTeamData = inTeam;
+        mTeamDriverID = inDriverID;
+        mTeam = null;
+    }
     public void SetName(DriverInventoryItem card) => SetName(card.firstName, card.lastName, card.threeLetterName, card.gender);
 
     private void SetName(string firstName, string lastName, string threeLetterName, Gender driverGender)

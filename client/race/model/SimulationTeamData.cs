@@ -60,7 +60,11 @@ public sealed class SimulationTeamData
         ref var change = ref mTeamStandingsChangeData;
         if (inIsInitialUpdate) change.hasMovedUp = false;
         else if (inPosition < change.standingsPosition)
-            (change.rivalTeamName, change.hasMovedUp, change.displayTimeOut) = (inRivalTeamName, true, (float)Clock.Time + StandingsChangeDisplaySeconds);
+            {
+                change.rivalTeamName = inRivalTeamName;
+                change.hasMovedUp = true;
+                change.displayTimeOut = (float)Clock.Time + StandingsChangeDisplaySeconds;
+            }
         change.standingsPosition = inPosition;
     }
 

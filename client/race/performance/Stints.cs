@@ -22,9 +22,13 @@ public sealed class SetupStintData
 
     public void SetupStintFromSimulation(TyreSet.Compound inCompound, float inLapTime, GearSettings inGears, AeroSettings inAero)
     {
-        (mTyreCompound, mGearSettings, mAeroSettings) = (inCompound, inGears, inAero);
+        mTyreCompound = inCompound;
+        mGearSettings = inGears;
+        mAeroSettings = inAero;
         mTyreCondition = RandomUtility.GetRandom(0.5f, 0.8f);
-        (mTotalTime, mAverageLapTime, mLapCount) = (inLapTime, inLapTime, 1);
+        mTotalTime = inLapTime;
+        mAverageLapTime = inLapTime;
+        mLapCount = 1;
     }
 
     public void PostLapInfo(float inLapTime, float inTyreCondition)

@@ -62,10 +62,16 @@ public sealed class EventResultsManager
     public List<RaceResultDriverEntry> driverResults => mDriverResults;
 
     public void Start() => Reset();
-    public void ClearResults() => (mTeamResults, mDriverResults) = ([], []);
+    public void ClearResults()
+    {
+        mTeamResults = [];
+        mDriverResults = [];
+    }
     public void Reset()
     {
-        (mTeamResults, mDriverResults, mQualifyingResults) = ([], [], new QualifyingResultsEntry?[Cars]);
+        mTeamResults = [];
+        mDriverResults = [];
+        mQualifyingResults = new QualifyingResultsEntry?[Cars];
         // A player who doesn't choose in time gets the tyres that the crew picks for this race.
         playerCar1OptionIndex = playerCar2OptionIndex = (int)TyreOption.AutoPick;
     }
@@ -125,7 +131,8 @@ public sealed class EventResultsManager
     {
         var session = Game.instance.sessionManager;
         var teams = session.championship.teams;
-        var (points, best) = (new int[teams.Count], new int[teams.Count]);
+        var points = new int[teams.Count];
+        var best = new int[teams.Count];
         Array.Fill(best, int.MaxValue);
         var mode = MultiplayerClient.instance.data.mGameMode;
         for (var i = 0; i < inStandings.Count; i++)

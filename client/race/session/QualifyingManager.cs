@@ -49,7 +49,8 @@ public sealed class QualifyingVehicle : Component
 
     public void Setup(QualifyingVehicleData inData, PathSpline inRacingLine, Random inRandom, int inIndex)
     {
-        (mData, mRacingLine) = (inData, inRacingLine);
+        mData = inData;
+        mRacingLine = inRacingLine;
         mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
         var own = inData.team.isPlayersTeam;
         foreach (var circleImage in new[] { background, outline })

@@ -50,7 +50,8 @@ public sealed class RaceLoader
         Game.instance.vehicleManager.RemoveVehicles();
         Session.UnloadCircuitScene();
         var shouldUnloadUIScreens = _screenSet != null && !_isUnloadingUIScreens;
-        (_screenSet, _circuit) = (null, null);
+        _screenSet = null;
+        _circuit = null;
         if (!shouldUnloadUIScreens) return;
         _isUnloadingUIScreens = true;
         App.instance.Run(UnloadUIScreens());
@@ -72,7 +73,7 @@ public sealed class RaceLoader
         while (_screenSet is { } screenSet && !(AreUIScreensReady && (_circuit == null || Session.isCircuitLoaded)))
         {
             if (IsInterfaceIdle && !_isUnloadingUIScreens && !AreUIScreensReady) LoadUIScreens(screenSet);
-            else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || IsInterfaceIdle && AreUIScreensReady))
+            else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || (IsInterfaceIdle && AreUIScreensReady)))
                 for (var steps = BuildCircuit(circuit); steps.MoveNext();) yield return steps.Current;
             yield return Wait.NextFrame;
         }

@@ -8,7 +8,12 @@ public sealed partial class SessionManager
     private int[]? mPointsForPosition, mPrizeMoneyForPosition;
     private int? mLowestPointsPosition;
 
-    private void ClearPointsAndPrizeTables() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
+    private void ClearPointsAndPrizeTables()
+    {
+        mPointsForPosition = null;
+        mPrizeMoneyForPosition = null;
+        mLowestPointsPosition = null;
+    }
 
     /// <summary>
     /// The points for a finishing position. The first call works out the points of all positions for the given kind of
@@ -42,7 +47,8 @@ public sealed partial class SessionManager
     public void CacheRacePoints(GameModes game_mode, EventChampionshipData? event_data)
     {
         var game = Game.instance;
-        var (points, lowestScoringPlace) = (new int[FinishingPlaceCount], FinishingPlaceCount);
+        var points = new int[FinishingPlaceCount];
+        var lowestScoringPlace = FinishingPlaceCount;
         switch (game_mode)
         {
             case GameModes.Championship:
@@ -63,7 +69,8 @@ public sealed partial class SessionManager
                 Fill(game.tournamentManager.GetPointsForPosition, game.tournamentManager.GetLowestPointsPosition());
                 break;
         }
-        (mPointsForPosition, mLowestPointsPosition) = (points, lowestScoringPlace);
+        mPointsForPosition = points;
+        mLowestPointsPosition = lowestScoringPlace;
 
         void Fill(Func<int, int> of, int last)
         {

@@ -94,7 +94,8 @@ public sealed partial class SessionManager
         if (mCircuit == null) return;
         if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
         if (mCircuitScene != null) SceneLoader.Unload(mCircuitScene.Name);
-        (mCircuit, mCircuitScene) = (null, null);
+        mCircuit = null;
+        mCircuitScene = null;
     }
 
     public void OnReturnToFrontEnd()
@@ -106,7 +107,12 @@ public sealed partial class SessionManager
     public void ClearReferences()
     {
         NullAllActions();
-        (mCircuit, mChampionship, mEventDetails, mGateInfo, mView, localRace) = (null, null, null, null, null, null);
+        mCircuit = null;
+        mChampionship = null;
+        mEventDetails = null;
+        mGateInfo = null;
+        mView = null;
+        localRace = null;
         mStandings.Clear();
         mFastestLapVehicle = null;
         eventResultsManager.Reset();
@@ -125,20 +131,24 @@ public sealed partial class SessionManager
 
     public void SetChampionship(Championship inChampionship)
     {
-        (mChampionship, mEventDetails) = (inChampionship, inChampionship.GetCurrentEventDetails());
+        mChampionship = inChampionship;
+        mEventDetails = inChampionship.GetCurrentEventDetails();
         OnEventDetailsUpdated();
     }
 
     public void OnEventDetailsUpdated()
     {
         if (mLap != 0) OnLeaderLapEnd?.Invoke();
-        (mLap, mLapCount, mNormalizedSessionTime) = (0, mEventDetails!.lapCount, 0);
+        mLap = 0;
+        mLapCount = mEventDetails!.lapCount;
+        mNormalizedSessionTime = 0;
         if (mEventDetails.circuit != null) mQualifyingManager.SetupTyreQualifyingPowersForSession();
     }
 
     public void SetCircuit(CircuitScene inCircuitSceneScript, Scene? inCircuitScene)
     {
-        (mCircuit, mCircuitScene) = (inCircuitSceneScript, inCircuitScene);
+        mCircuit = inCircuitSceneScript;
+        mCircuitScene = inCircuitScene;
         if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
         SetCircuitActive(false);
     }
@@ -176,7 +186,9 @@ public sealed partial class SessionManager
         mStandings.Clear();
         mNormalizedSessionTime = 0;
         OnFastestLapChanged = FlagChanged = null;
-        (mHasSessionEnded, mFlag, mFlagDuration01) = (false, Flag.None, 0);
+        mHasSessionEnded = false;
+        mFlag = Flag.None;
+        mFlagDuration01 = 0;
         if (mCircuit != null)
         {
             mCircuit.SetTrackLayout(mEventDetails!.circuit.Layout, false);
@@ -185,7 +197,10 @@ public sealed partial class SessionManager
             mCircuit.ClearPitGarageTeamAssignment();
             for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
         }
-        (mFastestLapVehicle, mFastestLapVehicleID, mFastestPitStop, mFastestLapTime) = (null, -1, 0, float.MaxValue);
+        mFastestLapVehicle = null;
+        mFastestLapVehicleID = -1;
+        mFastestPitStop = 0;
+        mFastestLapTime = float.MaxValue;
         Array.Clear(mFastestSector);
         mEventDetails!.weather.PrepareForSession();
         commentaryManager.OnSessionStart();
@@ -240,7 +255,9 @@ public sealed partial class SessionManager
     public void UpdateSessionTime(int inLap, int inLapCount, float inNormalizedSessionTime)
     {
         if (inLap != mLap) OnLeaderLapEnd?.Invoke();
-        (mLap, mLapCount, mNormalizedSessionTime) = (inLap, inLapCount, inNormalizedSessionTime);
+        mLap = inLap;
+        mLapCount = inLapCount;
+        mNormalizedSessionTime = inNormalizedSessionTime;
     }
 
     public void UpdateSessionFlag(Flag inFlag, float inDuration01)
@@ -254,12 +271,18 @@ public sealed partial class SessionManager
     public void PostFastestLap(float inTime, int inID)
     {
         if (inTime >= mFastestLapTime) return;
-        (mFastestLapTime, mFastestLapVehicleID) = (inTime, inID);
+        mFastestLapTime = inTime;
+        mFastestLapVehicleID = inID;
         OnFastestLapChanged?.Invoke();
     }
 
     /// <summary>Forgets the fastest lap. Call after a gap in the updates, during which a car may have driven a faster one.</summary>
-    public void ClearFastestLap() => (mFastestLapVehicle, mFastestLapVehicleID, mFastestLapTime) = (null, -1, 0);
+    public void ClearFastestLap()
+    {
+        mFastestLapVehicle = null;
+        mFastestLapVehicleID = -1;
+        mFastestLapTime = 0;
+    }
 
     public void PostPitStopTime(RacingVehicle inVehicle, float inTime)
     {
@@ -312,7 +335,9 @@ public sealed partial class SessionManager
         for (var i = 0; i < mStandings.Count; i++)
         {
             var vehicle = mStandings[i];
-            (vehicle.leader, vehicle.ahead, vehicle.behind) = (mStandings[0], i > 0 ? mStandings[i - 1] : null, null);
+            vehicle.leader = mStandings[0];
+            vehicle.ahead = i > 0 ? mStandings[i - 1] : null;
+            vehicle.behind = null;
             if (i > 0) mStandings[i - 1].behind = vehicle;
         }
     }

@@ -60,7 +60,9 @@ public sealed partial class CircuitScene : Component
         });
         if (newGeometry.loadFailure is { } reason) throw new InvalidDataException(reason);
         newGeometry.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
-        (mSimulatedCircuit, trackLayout, mCorners) = (newGeometry, inLayout, newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngleDegrees));
+        mSimulatedCircuit = newGeometry;
+        trackLayout = inLayout;
+        mCorners = newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngleDegrees);
         OnLayoutChanged();
     }
 

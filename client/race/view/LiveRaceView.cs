@@ -268,7 +268,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         /// 0 if a trait protects the car from this additional wear.
         /// </summary>
         public float GetMinSafeCarCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE)
-            || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
+            || (HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode())
             ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 
         private global::Car Card => Game.instance.player.team.GetCar(car.driver.teamDriverID);
@@ -322,8 +322,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
 
         public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy)
         {
-            (PendingOrders.engineMode, PendingOrders.drivingStyle, PendingOrders.teamOrders) = ((int)engine, (int)style,
-                (int)(shouldLetTeamMateBy ? SessionStrategy.TeamOrders.AllowTeamMateThrough : SessionStrategy.TeamOrders.Race));
+            PendingOrders.engineMode = (int)engine;
+            PendingOrders.drivingStyle = (int)style;
+            PendingOrders.teamOrders = (int)(shouldLetTeamMateBy ? SessionStrategy.TeamOrders.AllowTeamMateThrough : SessionStrategy.TeamOrders.Race);
             PendingOrders.Order_SetStrategy();
         }
 

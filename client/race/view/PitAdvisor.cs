@@ -82,7 +82,8 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     /// </summary>
     public static string? DescribeWhenTyresSuitTrack(IReadOnlyRace race, Compound tyres)
     {
-        var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), WrongTreadTimeLosses.On(race.TrackWater).Best);
+        var tread = TyreSet.GetTread(tyres);
+        var bestCurrentTread = WrongTreadTimeLosses.On(race.TrackWater).Best;
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
         var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap =>
             TyrePlan.SumTimeLossOverLaps(raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)), lap - 1, lap)
@@ -92,7 +93,9 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
 
     public static PitAdvice Create(IReadOnlyRace race, ICarView car)
     {
-        var (orders, pitLaneTimeLoss, nextStop) = (car.DriverOrderReceiver!, race.PitLane, new NextPitStop(race, car));
+        var orders = car.DriverOrderReceiver!;
+        var pitLaneTimeLoss = race.PitLane;
+        var nextStop = new NextPitStop(race, car);
         // Assumes no more wear than in the neutral style: a driver who attacks can change to that
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wearPerLap = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
@@ -101,12 +104,13 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
             Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLaneTimeLoss, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
-        var (tyreLifeInLaps, tyreLapsLeftAtNextStop) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
+        var tyreLifeInLaps = 1 / wearPerLap;
+        var tyreLapsLeftAtNextStop = car.TyreCondition / wearPerLap - nextStop.DistanceInLaps;
         var stayOutResult = plan.ComputeStintWithFittedTyres(car.Tyres, tyreLifeInLaps, tyreLapsLeftAtNextStop);
         // Demand a higher gain for two kinds of stops. Before the last lap: in test races, three in four such
         // stops with a small gain lost time and a place. And on tyres that are hardly older than a lap:
         // players wouldn't trust a team that calls a car back right after its stop.
-        var extraSecondsToGain = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.EarlyStopCostSeconds : 0;
+        var extraSecondsToGain = nextStop.LapsAfterStop == 1 || (car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f) ? TyrePlan.EarlyStopCostSeconds : 0;
         var gainedSeconds = stayOutResult.Seconds - extraSecondsToGain - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
             - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan,

@@ -10,7 +10,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
 
     public static PitLaneTimeLoss Create(IReadOnlyRace race, SimCircuitScene circuit)
     {
-        var (track, speedLimit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
+        var track = circuit.GetTrackPath().data;
+        var speedLimit = race.Rules.pitlaneSpeed;
         var usualLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit);
         var pitLaneTimeLoss = new PitLaneTimeLoss(usualLossSeconds,
             GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
@@ -22,7 +23,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
         if (race.Flag != RaceFlag.SafetyCar)
         {
             carSpeed = Math.Min(carSpeed, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-            var (virtualSafetyCarData, remainingPhaseShare) = (DesignData.instance.vscDesignData, 1 - race.SafetyCarPhaseProgress);
+            var virtualSafetyCarData = DesignData.instance.vscDesignData;
+            var remainingPhaseShare = 1 - race.SafetyCarPhaseProgress;
             seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
                 : remainingPhaseShare * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2 + virtualSafetyCarData.vscEndingDuration;
         }
@@ -61,8 +63,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
     {
-        var (remainingPitLaneShare, crewWorkSeconds) =
-            (Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1), GetCrewWorkSeconds(car));
+        var remainingPitLaneShare = Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1);
+        var crewWorkSeconds = GetCrewWorkSeconds(car);
         return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2 : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
@@ -97,14 +99,20 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
         var seconds = pitLaneTimeLoss.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
         // Use 0 as the gap to the leader until it has been measured.
         var gapToLeaderAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLaneTimeLoss);
-        var (position, carAhead, carAheadGapToLeader) = (1, (ICarView?)null, float.MinValue);
+        var position = 1;
+        var carAhead = (ICarView?)null;
+        var carAheadGapToLeader = float.MinValue;
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOutOfRace) continue;
             var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLaneTimeLoss, other);
             if (gap > gapToLeaderAtPitExit) continue;
             position++;
-            if (gap > carAheadGapToLeader) (carAhead, carAheadGapToLeader) = (other, gap);
+            if (gap > carAheadGapToLeader)
+            {
+                carAhead = other;
+                carAheadGapToLeader = gap;
+            }
         }
         return new(seconds, position, carAhead,
             race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
@@ -127,8 +135,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
     private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other) => other.IsInPitLane ? pitLaneTimeLoss.GetRemainingPitLoss(other)
-        : other.IsGoingToPit || other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
-            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other))
+        : other.IsGoingToPit || (other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
+            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other)))
             ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
@@ -164,7 +172,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// </summary>
     private static bool HasWrongTyres(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView car)
     {
-        var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
+        var tread = TyreSet.GetTread(car.Tyres);
+        var nextStop = new NextPitStop(race, car);
         var laps = Math.Min(LapsOpponentsPlanAhead, nextStop.LapsAfterStop);
         return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread
             && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;

@@ -6,7 +6,9 @@ public static class RaceTyrePlanner
     {
         var session = Game.instance.sessionManager;
         if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
-        var (weather, laps, usualPitLossSeconds) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
+        var weather = session.eventDetails.weather;
+        var laps = session.lapCount;
+        var usualPitLossSeconds = VLTShared.GameStatsConstants.pitStopAverageTimeLossBase;
         // Use the time of an average stop until the circuit is loaded, because its pit lane isn't known before.
         var (pitLaneTimeLoss, crewWorkSeconds) = session.circuit == null
             ? (new PitLaneTimeLoss(usualPitLossSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0, usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)

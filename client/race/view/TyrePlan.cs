@@ -74,10 +74,13 @@ public sealed class TyrePlan
         Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
         PitLaneTimeLoss pitLaneTimeLoss, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTyreTimeCostPerLap, _pitLaneTimeLoss, _pitStopLossSeconds) =
-            (availableTyres, getLapTimeLossAtCondition, pitLaneTimeLoss, pitLaneTimeLoss.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
-        (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) =
-            (new WrongTreadTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
+        _availableTyres = availableTyres;
+        _getTyreTimeCostPerLap = getLapTimeLossAtCondition;
+        _pitLaneTimeLoss = pitLaneTimeLoss;
+        _pitStopLossSeconds = pitLaneTimeLoss.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop;
+        _wetTrackTimeLossByLap = new WrongTreadTimeLosses[laps];
+        _stintsByLapAndCompound = new (float, int)[laps, availableTyres.Count];
+        _bestCompoundIndexesByLap = new int[laps];
         for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
         var wear = availableTyres.Select(set => BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLaneTimeLoss.LapProgressAtExit)).ToArray();
@@ -131,8 +134,8 @@ public sealed class TyrePlan
     /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
     public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
     {
-        var (stint, laps) = (FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0),
-            1 - _pitLaneTimeLoss.LapProgressAtEntry);
+        var stint = FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0);
+        var laps = 1 - _pitLaneTimeLoss.LapProgressAtEntry;
         return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
     }
 
@@ -140,7 +143,10 @@ public sealed class TyrePlan
     /// <param name="earlyStopCostSeconds">The extra cost of a stop after only one lap.</param>
     private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearTimeLossByLapAndPitStops, int first, float earlyStopCostSeconds)
     {
-        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexesByLap.Length);
+        var best = (Seconds: float.MaxValue, Laps: 0);
+        var stint = 0f;
+        var tread = TyreSet.GetTread(compound);
+        var laps = _bestCompoundIndexesByLap.Length;
         for (var lap = first; lap < laps; lap++)
         {
             var seconds = stint + (lap + 1 < laps
@@ -167,7 +173,8 @@ public sealed class TyrePlan
         {
             (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from),
                 GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLaneTimeLoss.LapProgressAtEntry - from));
-            (tyreAgeInLaps, from) = (tyreAgeInLaps + 1 - from, 0);
+            tyreAgeInLaps = tyreAgeInLaps + 1 - from;
+            from = 0;
         }
         return lossSeconds;
     }

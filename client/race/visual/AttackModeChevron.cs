@@ -16,8 +16,11 @@ public sealed class AttackModeChevron : Component
     public void Setup(AttackModeChevron? inNextChevron, Mode inMode)
     {
         var transform = Node.Transform;
-        (mMode, mPosition, mRotation) = (inMode, transform.Position, transform.Rotation);
-        (mColor, mTargetColor) = (inMode == Mode.FadeIn ? 0 : 1, inMode == Mode.FadeOut ? 0 : 1);
+        mMode = inMode;
+        mPosition = transform.Position;
+        mRotation = transform.Rotation;
+        mColor = inMode == Mode.FadeIn ? 0 : 1;
+        mTargetColor = inMode == Mode.FadeOut ? 0 : 1;
         (mTargetPosition, mTargetRotation) = inNextChevron != null
             ? (inNextChevron.Node.Transform.Position, inNextChevron.Node.Transform.Rotation)
             : (mPosition + transform.Forward * CircuitScene.distanceBetwenChevrons, mRotation);

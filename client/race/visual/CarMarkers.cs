@@ -82,16 +82,18 @@ public sealed class CarMarkers : Graphic
     /// </summary>
     private bool TryUpdateMarker(Camera camera, VisualVehicle car)
     {
-        var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
-        var (carPoint, pointBesideCar) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
+        var position = car.Node.Transform.Position;
+        var size = Node.Rect.Size;
+        var carPoint = camera.ToViewport(position);
+        var pointBesideCar = camera.ToViewport(position + car.Node.Transform.Right * 20);
         if (carPoint.Z <= 0 || carPoint.X is < -0.05f or > 1.05f || carPoint.Y is < -0.05f or > 1.05f) return false;
         if (!_markers.TryGetValue(car, out var marker)) _markers[car] = marker = new();
         marker.At = new Vector2(carPoint.X, 1 - carPoint.Y) * size;
         var sidewaysVector = new Vector2(pointBesideCar.X - carPoint.X, carPoint.Y - pointBesideCar.Y) * size;
         marker.RoadsideDirection = sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
         var isPlayerCar = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
-        (marker.Scale, marker.Name) = (isPlayerCar ? PlayerMarkerScale : 1,
-            car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
+        marker.Scale = isPlayerCar ? PlayerMarkerScale : 1;
+        marker.Name = car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "";
         return true;
     }
 
@@ -111,7 +113,8 @@ public sealed class CarMarkers : Graphic
         }
         marker.OffsetFromCar += (marker.TargetOffsetFromCar - marker.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
         // While the marker moves to the other side of the road, keep it away from the panels at the edges of the screen.
-        var (low, high) = (new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height), Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height));
+        var low = new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height);
+        var high = Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height);
         marker.Position = Vector2.Clamp(marker.At + marker.RoadsideDirection * marker.OffsetFromCar, low, Vector2.Max(low, high));
         var targetPosition = marker.At + marker.RoadsideDirection * marker.TargetOffsetFromCar;
         _markerAreas.Add(GetMarkerArea(marker, targetPosition));
@@ -140,7 +143,11 @@ public sealed class CarMarkers : Graphic
     {
         if (marker.Name.Length == 0) return;
         var hasRoomForName = HasRoomForName(marker.IsNameOnLeft);
-        if (!hasRoomForName && marker.NameAlpha <= 0 && HasRoomForName(!marker.IsNameOnLeft)) (marker.IsNameOnLeft, hasRoomForName) = (!marker.IsNameOnLeft, true);
+        if (!hasRoomForName && marker.NameAlpha <= 0 && HasRoomForName(!marker.IsNameOnLeft))
+        {
+            marker.IsNameOnLeft = !marker.IsNameOnLeft;
+            hasRoomForName = true;
+        }
         marker.SecondsSinceNameFits = hasRoomForName ? marker.SecondsSinceNameFits + Clock.CappedDelta : 0;
         var isNameVisible = hasRoomForName && (marker.NameAlpha > 0 || marker.SecondsSinceNameFits > Timeout);
         marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
@@ -156,14 +163,16 @@ public sealed class CarMarkers : Graphic
     /// <summary>The area of the driver's name, close to the marker but without touching it.</summary>
     private static SKRect GetNameArea(Marker marker, Vector2 markerPosition, bool isNameOnLeft)
     {
-        var (halfWidth, name) = (Width * marker.Scale / 2 + NameGap, GetNameWidth(marker));
+        var halfWidth = Width * marker.Scale / 2 + NameGap;
+        var name = GetNameWidth(marker);
         return ShapeUtility.At(isNameOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth,
             markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
     }
 
     private static SKRect GetMarkerArea(Marker marker, Vector2 markerPosition)
     {
-        var (width, height) = (Width * marker.Scale + NameGap, Height * marker.Scale + NameGap);
+        var width = Width * marker.Scale + NameGap;
+        var height = Height * marker.Scale + NameGap;
         return ShapeUtility.At(markerPosition.X - width / 2, markerPosition.Y - height / 2, width, height);
     }
 
@@ -194,7 +203,8 @@ public sealed class CarMarkers : Graphic
     private static void Draw(SKCanvas canvas, VisualVehicle car, Marker marker)
     {
         var (colour, alpha) = (GetCarColour(car), car.iconAlpha);
-        var (width, height) = (Width * marker.Scale, Height * marker.Scale);
+        var width = Width * marker.Scale;
+        var height = Height * marker.Scale;
         var markerArea = ShapeUtility.At(marker.Position.X - width / 2, marker.Position.Y - height / 2, width, height);
         if (marker.NameAlpha > 0)
         {

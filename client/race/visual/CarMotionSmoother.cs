@@ -71,20 +71,35 @@ public sealed class CarMotionSmoother
     private void FollowReportedPosition(VisualVehicle car, TrackGeometry track)
     {
         const float minJumpDistance = 30;
-        var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mOffsetsFromRoadMiddle);
+        var reportedPosition = car.Node.Transform.Position;
+        var ahead = car.Node.Transform.Forward;
+        var path = car.vehicle.pathController.currentPathType;
+        var last = mOffsetsFromRoadMiddle;
         var distance = reportedPosition == mShownPosition ? 0 : Vector3.Distance(reportedPosition, mReportedPosition);
         var hasJumped = distance > minJumpDistance || !IsRoadDirectionKnown;
         distanceSinceLastFrame = hasJumped ? 0 : distance;
         speed = distanceSinceLastFrame / Math.Max(Clock.Delta, 1e-3f);
         if (distance == 0 && car.Node.Active) return;
         var position = new Vector2(reportedPosition.X, reportedPosition.Z);
-        if (hasJumped) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
-        (mReportedPosition, mRoadRightDirection) = (reportedPosition, default);
+        if (hasJumped)
+        {
+            mShownPosition = reportedPosition;
+            mHeading = MathF.Atan2(ahead.X, ahead.Z);
+        }
+        mReportedPosition = reportedPosition;
+        mRoadRightDirection = default;
         if (!car.Node.Active || track.Distance(position, out var nearestTrackPieceIndex) > minJumpDistance) return;
         (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestTrackPieceIndex);
-        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y),
-            nearestTrackPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]));
-        if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mMetresBehindSimulation, last) = (path, mOffsetsFromRoadMiddle.Off, 0, 0, mOffsetsFromRoadMiddle);
+        mRoadRightDirection = new(right.X, 0, right.Y);
+        mDistanceAlongRoad = nearestTrackPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]);
+        if (hasJumped)
+        {
+            mPath = path;
+            mSideOffset = mOffsetsFromRoadMiddle.Off;
+            mSideOffsetChangePerMetre = 0;
+            mMetresBehindSimulation = 0;
+            last = mOffsetsFromRoadMiddle;
+        }
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
         var sideOffsetChange = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
         if (path != mPath) mSideOffsetChangePerMetre +=
@@ -184,8 +199,9 @@ public sealed class CarMotionSmoother
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
         const float maxSideOffsetChangePerMetre = 0.15f, maxDropBackPerMetreDriven = 0.5f, swerveDecayAt30Fps = 0.3f, minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
-        var (side, back, rearAxlePosition) =
-            (mSideOffset, mMetresBehindSimulation, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
+        var side = mSideOffset;
+        var back = mMetresBehindSimulation;
+        var rearAxlePosition = mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance;
         mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, distanceSinceLastFrame);
         mMetresBehindSimulation = SimMathf.SmoothDamp(mMetresBehindSimulation, mTargetMetresBehindSimulation,
             ref mDropBackPerMetreDriven, lookAheadDistance, maxDropBackPerMetreDriven, distanceSinceLastFrame);
@@ -196,6 +212,7 @@ public sealed class CarMotionSmoother
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
         headingChangeSinceLastFrame = Math.Clamp(angle, -distanceSinceLastFrame / minTurnRadius, distanceSinceLastFrame / minTurnRadius);
         mHeading += headingChangeSinceLastFrame;
-        (carTransform.Position, carTransform.Rotation) = (mShownPosition, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading));
+        carTransform.Position = mShownPosition;
+        carTransform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading);
     }
 }

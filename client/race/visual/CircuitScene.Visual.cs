@@ -60,7 +60,9 @@ public sealed partial class CircuitScene
         mBuiltLayoutIndex = trackLayout;
         var venue = CircuitBuilder.GetVenue((ECircuit)circuitNumber);
         visual?.Root.Destroy();
-        (visual, pitCrews, mTeamNamesOnGarages) = (null, null, "");
+        visual = null;
+        pitCrews = null;
+        mTeamNamesOnGarages = "";
         road = new TrackGeometry(venue, trackLayout);
         var cameraSettings = Node.GetOrAdd<CircuitCameraSettings>();
         if (cameraSettings.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) cameraSettings.CreateViews(road, trackLayout);
@@ -69,7 +71,8 @@ public sealed partial class CircuitScene
         var model = new CircuitModel(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
         for (var buildSteps = model.Build(isSingleThreaded); buildSteps.MoveNext();) yield return buildSteps.Current;
         visual = model;
-        var (startLine, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
+        var startLine = visual.Track.At(0, 0);
+        var ahead = visual.Track.Ahead(0);
         startLights = StartLights.Create(visual.Root, startLine + ahead * 6, ahead);
         finishCelebration = FinishCelebration.Create(visual.Root, startLine, ahead, venue.Pits.Sign);
     }
@@ -139,7 +142,10 @@ public sealed partial class CircuitScene
         {
             if (vehicle.visualVehicle == null) continue;
             var gridBox = new Node("GridBox", Node).Add<MeshRenderer>();
-            (gridBox.Mesh, gridBox.Material, gridBox.CastsShadows, gridBox.IsVisibleInReflections) = (GridBox.Value, markMaterial, false, false);
+            gridBox.Mesh = GridBox.Value;
+            gridBox.Material = markMaterial;
+            gridBox.CastsShadows = false;
+            gridBox.IsVisibleInReflections = false;
             gridBox.Node.Transform.Position = vehicle.visualTransform.Position with { Y = 0.013f };
             gridBox.Node.Transform.Rotation = vehicle.visualTransform.Rotation;
             mGridBoxes.Add(gridBox.Node);
@@ -208,7 +214,8 @@ public sealed partial class CircuitScene
         if (attackModeVisible && mChevronGroup == null && visual != null) CreateAttackModeChevrons();
         for (var i = 0; i < mChevrons.Count; i++)
         {
-            var (zone, next) = (mChevrons[i].zoneID, i + 1 < mChevrons.Count ? mChevrons[i + 1] : null);
+            var zone = mChevrons[i].zoneID;
+            var next = i + 1 < mChevrons.Count ? mChevrons[i + 1] : null;
             if (i == 0 || mChevrons[i - 1].zoneID != zone) mChevrons[i].Setup(next, AttackModeChevron.Mode.FadeIn);
             else if (next?.zoneID == zone) mChevrons[i].Setup(next, AttackModeChevron.Mode.Normal);
             else mChevrons[i].Setup(null, AttackModeChevron.Mode.FadeOut);
@@ -221,7 +228,8 @@ public sealed partial class CircuitScene
         var arrow = new MeshBuilder { Color = new SKColor(70, 236, 255) };
         foreach (var side in new[] { -1f, 1 })
         {
-            var (lengthDirection, widthDirection) = (Vector3.Normalize(new Vector3(-side, 0, 1.1f)), Vector3.Normalize(new Vector3(side * 1.1f, 0, 1)));
+            var lengthDirection = Vector3.Normalize(new Vector3(-side, 0, 1.1f));
+            var widthDirection = Vector3.Normalize(new Vector3(side * 1.1f, 0, 1));
             arrow.Mark(new(side * 1.05f, 0.02f, 0), lengthDirection * 1.5f, widthDirection * 0.28f, 0.2f);
         }
         var mesh = arrow.Build("chevron");
@@ -238,7 +246,10 @@ public sealed partial class CircuitScene
             {
                 var chevron = new Node("Chevron", mChevronGroup).Add<AttackModeChevron>();
                 var part = chevron.spriteRenderer = chevron.Node.Add<MeshRenderer>();
-                (part.Mesh, part.Material, part.CastsShadows, part.IsVisibleInReflections) = (mesh, markMaterial, false, false);
+                part.Mesh = mesh;
+                part.Material = markMaterial;
+                part.CastsShadows = false;
+                part.IsVisibleInReflections = false;
                 chevron.zoneID = zone;
                 chevron.Node.Transform.Position = gates[i].position;
                 chevron.Node.Transform.Rotation = Angles.GetLookRotation(gates[i].normal);

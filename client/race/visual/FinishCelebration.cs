@@ -31,7 +31,9 @@ public sealed class FinishCelebration : Component
         var celebration = new Node("FinishShow", parent).Add<FinishCelebration>();
         celebration.Build();
         var right = new Vector3(inTrackDirection.Z, 0, -inTrackDirection.X);
-        (celebration.mFinishLine, celebration.mTrackDirection, celebration.mGrandstandPosition) = (inFinishLine, inTrackDirection, inFinishLine - right * (inPitSideSign * 45));
+        celebration.mFinishLine = inFinishLine;
+        celebration.mTrackDirection = inTrackDirection;
+        celebration.mGrandstandPosition = inFinishLine - right * (inPitSideSign * 45);
         celebration.mFlag.Transform.Position = inFinishLine + right * (inPitSideSign * 9) + inTrackDirection * 2 + new Vector3(0, 2.5f, 0);
         celebration.mFlag.Transform.Rotation = Angles.GetLookRotation(-inTrackDirection);
         return celebration;
@@ -40,7 +42,8 @@ public sealed class FinishCelebration : Component
     private void Build()
     {
         mFireworks = new Node("Fireworks", Node).Add<SoftParticleRenderer>();
-        (mFireworks.IsGlowing, mFireworks.NearCameraFadeDistance) = (true, 0);
+        mFireworks.IsGlowing = true;
+        mFireworks.NearCameraFadeDistance = 0;
         mConfetti = new Node("Papers", Node).Add<SoftParticleRenderer>();
         mConfetti.NearCameraFadeDistance = 1;
 
@@ -54,13 +57,15 @@ public sealed class FinishCelebration : Component
                 flagBuilder.AddBox(new(0.05f + (x + 0.5f) * 0.42f, 0.98f + (y + 0.5f) * 0.42f, 0.05f * MathF.Sin(x * 1.4f)), new(0.42f, 0.42f, 0.03f));
             }
         var flag = mFlag.Add<MeshRenderer>();
-        (flag.Mesh, flag.Material) = (flagBuilder.Build("chequered flag"), new Material("Surface") { Order = 3 });
+        flag.Mesh = flagBuilder.Build("chequered flag");
+        flag.Material = new Material("Surface") { Order = 3 };
     }
 
     public void Play()
     {
         if (mElapsedSeconds < duration) return;
-        (mElapsedSeconds, mSecondsToNextFirework) = (0, 0);
+        mElapsedSeconds = 0;
+        mSecondsToNextFirework = 0;
         mFlag.SetActive(true);
     }
 
@@ -125,7 +130,11 @@ public sealed class FinishCelebration : Component
             }
             particle.Speed = particle.IsConfetti ? particle.Speed : particle.Speed * (1 - 1.5f * delta) + new Vector3(0, -6 * delta, 0);
             particle.Position += particle.Speed * delta;
-            if (particle.Position.Y < 0.05f) (particle.Position.Y, particle.Speed) = (0.05f, default);
+            if (particle.Position.Y < 0.05f)
+            {
+                particle.Position.Y = 0.05f;
+                particle.Speed = default;
+            }
             mParticles[i] = particle;
             (particle.IsConfetti ? mConfetti : mFireworks).Add(particle.Position, particle.Size, new(particle.Colour, Math.Min(1, particle.SecondsLeft)));
         }

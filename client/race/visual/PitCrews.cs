@@ -75,7 +75,8 @@ public sealed class PitCrews : Component
             if (!isCarStanding[i]) mPitStopStartTimes[i] = 0;
         for (var i = 0; i < mPitBoxes.Length; i++)
         {
-            var (visibility, workProgress) = (mVisibility[i], mWorkProgress[i]);
+            var visibility = mVisibility[i];
+            var workProgress = mWorkProgress[i];
             mVisibility[i] = Math.Clamp(visibility + (isCarExpected[i] ? visibilityChangePerFrame : -visibilityChangePerFrame), 0, 1);
             mWorkProgress[i] += ((isCarStanding[i] ? 1 : 0) - workProgress) * workProgressSmoothing;
             if (visibility != mVisibility[i] || MathF.Abs(mWorkProgress[i] - workProgress) > 1e-3f) PlaceCrew(i);
@@ -97,7 +98,8 @@ public sealed class PitCrews : Component
             var place = Matrix4x4.CreateScale(size)
                 * Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookDirection == default ? ahead : lookDirection))
                 * Matrix4x4.CreateTranslation(post with { Y = 0 });
-            var (index, down) = (team * CrewPositions.Length + i, isKneeling && mWorkProgress[team] > 0.35f);
+            var index = team * CrewPositions.Length + i;
+            var down = isKneeling && mWorkProgress[team] > 0.35f;
             var (standingTransform, kneelingTransform) = down ? (default, place) : (place, default(Matrix4x4));
             mStandingPeople.Instances[index] = new(standingTransform, mStandingPeople.Instances[index].Tint);
             mStandingCrewEquipment.Instances[index] = new(standingTransform);

@@ -23,14 +23,18 @@ public sealed class SparksEffectEntry : Component
     protected override void OnCreate()
     {
         mSparkRenderer = new Node("Glow", Node).Add<SoftParticleRenderer>();
-        (mSparkRenderer.IsGlowing, mSparkRenderer.NearCameraFadeDistance) = (true, 2);
+        mSparkRenderer.IsGlowing = true;
+        mSparkRenderer.NearCameraFadeDistance = 2;
     }
 
     /// <summary>Starts a shower of sparks under a car, unless the previous shower is still flying.</summary>
     public bool TryActivate(Vehicle inVehicle, float inSpeed)
     {
         if (mActive || inVehicle.visualVehicle is not { } car) return true;
-        (mCar, mSpeed, mEmissionSecondsLeft, mActive) = (car, inSpeed, emissionSeconds, true);
+        mCar = car;
+        mSpeed = inSpeed;
+        mEmissionSecondsLeft = emissionSeconds;
+        mActive = true;
         return true;
     }
 

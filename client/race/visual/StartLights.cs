@@ -32,7 +32,8 @@ public sealed class StartLights : Component
         housingBuilder.Color = new SKColor(74, 18, 20);
         for (var i = 0; i < lampCount; i++) AddDiscs(housingBuilder, i, -0.58f);
         var board = Node.Add<MeshRenderer>();
-        (board.Mesh, board.Material) = (housingBuilder.Build("start lights"), new Material("Surface") { Order = 3 });
+        board.Mesh = housingBuilder.Build("start lights");
+        board.Material = new Material("Surface") { Order = 3 };
 
         var lampMaterial = new Material("Surface") { Order = 3 };
         lampMaterial.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
@@ -42,10 +43,13 @@ public sealed class StartLights : Component
             AddDiscs(lampBuilder, i, -0.6f);
             mLamps[i] = new Node($"Lamp{i}", Node, active: false);
             var lamp = mLamps[i].Add<MeshRenderer>();
-            (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lampBuilder.Build("start lamp"), lampMaterial, false);
+            lamp.Mesh = lampBuilder.Build("start lamp");
+            lamp.Material = lampMaterial;
+            lamp.CastsShadows = false;
         }
         mGlow = new Node("Glow", Node).Add<SoftParticleRenderer>();
-        (mGlow.IsGlowing, mGlow.NearCameraFadeDistance) = (true, 0);
+        mGlow.IsGlowing = true;
+        mGlow.NearCameraFadeDistance = 0;
 
         static void AddDiscs(MeshBuilder builder, int column, float z)
         {

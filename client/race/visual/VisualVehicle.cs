@@ -51,7 +51,8 @@ public sealed class VisualVehicle : Component
     /// <param name="liveries">The livery textures of all cars in this race.</param>
     public void OnStart(Vehicle inVehicle, LiveryTextureCache liveries)
     {
-        (vehicle, mLiveries) = (inVehicle, liveries);
+        vehicle = inVehicle;
+        mLiveries = liveries;
         SetupCarVisual();
         OnCameraSettingsLoaded();
         ShowCarModel(ShowCarSettings.GetMode() != ShowCarSettings.ShowCarMode.Icons, true);
@@ -90,7 +91,8 @@ public sealed class VisualVehicle : Component
     /// </summary>
     public static void PreloadCarModel(int inID, Driver inDriver, LiveryTextureCache inLiveries)
     {
-        var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
+        var manager = CarRenderManager.instance;
+        var livery = GetLivery(inDriver);
         manager.AreCarMeshesReady(livery);
         inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetCarBodyType(livery), liveryTextureSize);
     }
@@ -178,7 +180,8 @@ public sealed class VisualVehicle : Component
     public void ShowCarModel(bool inCarEnabled, bool noIconFade)
     {
         if (inCarEnabled == mShowCarModel) return;
-        (mShowCarModel, mSecondsSinceFadeStart) = (inCarEnabled, noIconFade ? iconFadeInterval : 0);
+        mShowCarModel = inCarEnabled;
+        mSecondsSinceFadeStart = noIconFade ? iconFadeInterval : 0;
         GameUtility.SetActive(mCarModel?.Node, inCarEnabled);
     }
 }

@@ -75,7 +75,10 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mCommentDisplaySecondsLeft) = (SessionManager.Flag.None, 0, null, 0);
+        mCurrentFlag = SessionManager.Flag.None;
+        mCurrentLap = 0;
+        mFirstPlaceDriver = null;
+        mCommentDisplaySecondsLeft = 0;
     }
 
     public void OnUpdate()
@@ -105,7 +108,8 @@ public sealed class CommentaryManager
         if (session.flag != mCurrentFlag)
         {
             if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green && session.lap <= 1) ExecuteCommentary(Source.SessionStarts);
-            (mCurrentFlag, mSecondsSinceFinish) = (session.flag, 0);
+            mCurrentFlag = session.flag;
+            mSecondsSinceFinish = 0;
         }
 
         // The standings are updated only once a second, so wait until they show which car has really won.
@@ -181,7 +185,8 @@ public sealed class CommentaryManager
     private void AnnouncePlaceChangeIfNeeded(RacingVehicle vehicle, int car)
     {
         mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
-        var (place, announcedPlace) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
+        var place = vehicle.mStandingsPosition;
+        var announcedPlace = mPlayerDriverStandings[car];
         if (place != mPlaceTrends[car].Place) mPlaceTrends[car] = (place, place < mPlaceTrends[car].Place);
 
         // Don't announce places while a car is in the pits, because they change with the stops of other cars.
@@ -221,8 +226,11 @@ public sealed class CommentaryManager
     private bool HasLostPlaceToTeamMate(RacingVehicle vehicle, int car) =>
         vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarInPlace(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
 
-    private void RememberPlace(RacingVehicle vehicle) =>
-        (mPlayerDriverStandings[vehicle.carID], mCarsAhead[vehicle.carID]) = (vehicle.mStandingsPosition, FindCarInPlace(vehicle.mStandingsPosition - 1));
+    private void RememberPlace(RacingVehicle vehicle)
+        {
+            mPlayerDriverStandings[vehicle.carID] = vehicle.mStandingsPosition;
+            mCarsAhead[vehicle.carID] = FindCarInPlace(vehicle.mStandingsPosition - 1);
+        }
 
     /// <summary>Finds a car by its own place, because the list of standings is updated later and may still have the old order.</summary>
     private static RacingVehicle? FindCarInPlace(int place)

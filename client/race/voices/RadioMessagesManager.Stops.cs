@@ -47,10 +47,14 @@ public sealed partial class RadioMessagesManager
 
     private void SendTyreMessages(SessionManager session, ICarView own)
     {
-        var (car, pitCallHistory, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls, session.view.PitAdvisor.GetAdvice(own));
+        var car = own.TeamCarIndex;
+        var pitCallHistory = mCars[own.TeamCarIndex].ReceivedPitCalls;
+        var advice = session.view.PitAdvisor.GetAdvice(own);
         if (pitCallHistory.PitStopCount != own.PitStopCount)
         {
-            (pitCallHistory.PitStopCount, pitCallHistory.IsCalledIn, pitCallHistory.LatestWrongTyresMessageLap) = (own.PitStopCount, false, 0);
+            pitCallHistory.PitStopCount = own.PitStopCount;
+            pitCallHistory.IsCalledIn = false;
+            pitCallHistory.LatestWrongTyresMessageLap = 0;
             foreach (var source in TyreWearMessages) mCars[car].Sent[(int)source] = false;
         }
 
@@ -68,7 +72,10 @@ public sealed partial class RadioMessagesManager
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
         pitCallHistory.IsCallReasonGone |= !advice.IsStopDue;
         if (pitCallHistory.IsCallReasonGone && pitCallHistory.LapOfLatestPitCall != own.CompletedLaps)
-            (pitCallHistory.IsCalledIn, pitCallHistory.IsCallReasonGone) = (false, false);
+            {
+                pitCallHistory.IsCalledIn = false;
+                pitCallHistory.IsCallReasonGone = false;
+            }
         if (!advice.IsStopDue) return;
         if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false }) return;
 
@@ -98,7 +105,8 @@ public sealed partial class RadioMessagesManager
     /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
-        var (car, pitCallHistory) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
+        var car = own.TeamCarIndex;
+        var pitCallHistory = mCars[own.TeamCarIndex].ReceivedPitCalls;
         if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall
             || mBlockMessages || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
         if (own.LapProgress < MinLapProgressForLessUrgentPitCall && AreTeamMateTyresWorse(session, own)) return;
@@ -119,7 +127,8 @@ public sealed partial class RadioMessagesManager
                 ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage))
                 : GetPitCallText(car);
         }
-        (pitCallHistory.LapOfLatestPitCall, pitCallHistory.TimeOfLatestPitCall) = (own.CompletedLaps, mTime);
+        pitCallHistory.LapOfLatestPitCall = own.CompletedLaps;
+        pitCallHistory.TimeOfLatestPitCall = mTime;
         DelayTeamMatesPitCall(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
@@ -148,9 +157,11 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private void WarnAboutTyreWear(ICarView own)
     {
-        var (left, pitCallHistory) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (left > 0.1f || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages || left > 0 && pitCallHistory.IsCalledIn) return;
-        (pitCallHistory.IsCalledIn, pitCallHistory.TimeOfLatestPitCall) = (true, mTime);
+        var left = own.TyreCondition;
+        var pitCallHistory = mCars[own.TeamCarIndex].ReceivedPitCalls;
+        if (left > 0.1f || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages || (left > 0 && pitCallHistory.IsCalledIn)) return;
+        pitCallHistory.IsCalledIn = true;
+        pitCallHistory.TimeOfLatestPitCall = mTime;
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
@@ -175,7 +186,8 @@ public sealed partial class RadioMessagesManager
         if (flag == mFlagCache) return;
         mFlagCache = flag;
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
-        var (race, pitLaneTimeLoss) = (session.view, session.view.PitLane);
+        var race = session.view;
+        var pitLaneTimeLoss = session.view.PitLane;
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
                 && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.TimeOfLatestPitCall)

@@ -75,13 +75,21 @@ public sealed partial class RadioMessagesManager
 
     private static string[] Keys(params int[] messageNumbers) => Array.ConvertAll(messageNumbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
-    public void OnSessionStart() =>
-        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingPitStopDecision) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
+    public void OnSessionStart()
+        {
+            mCars = [new(), new()];
+            mIsRaining = null;
+            mFlagCache = SessionManager.Flag.None;
+            mBlockMessages = false;
+            mBlockMessagesTimer = 0;
+            mPendingPitStopDecision = default;
+        }
 
     /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
     public void OnReconnect()
     {
-        (mBlockMessages, mBlockMessagesTimer) = (true, 2);
+        mBlockMessages = true;
+        mBlockMessagesTimer = 2;
         OnUpdate();
     }
 
@@ -108,7 +116,8 @@ public sealed partial class RadioMessagesManager
     /// <returns>The message; null if the rain has neither begun nor ended.</returns>
     private Source? FindRainMessage(IReadOnlyRace race)
     {
-        var (isRaining, wasRaining) = (race.GetRainAtRaceProgress(race.RaceProgress) != RainType.None, mIsRaining);
+        var isRaining = race.GetRainAtRaceProgress(race.RaceProgress) != RainType.None;
+        var wasRaining = mIsRaining;
         mIsRaining = isRaining;
         if (wasRaining == null || wasRaining == isRaining) return null;
         return isRaining ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;

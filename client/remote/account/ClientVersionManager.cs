@@ -29,7 +29,8 @@ public sealed class ClientVersionManager
 
         // Only store this version in the career if it is allowed. Afterwards, older versions can't open the
         // career any more, so a version that is blocked must not lock out an older one that is still allowed.
-        var (canPlay, hasUpdateReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
+        var canPlay = mode != UpdateClientDialogBox.Mode.HardUpdate;
+        var hasUpdateReward = false;
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)
         {

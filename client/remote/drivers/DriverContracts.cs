@@ -158,7 +158,9 @@ public static class RemovedDrivers
         CompensationAmount = 0;
         if (title.removedDrivers is not { Count: > 0 } removedDriverBatches) return;
 
-        var (newestRemovalBatchId, money, experienceBoostCount) = (-1, 0, 0);
+        var newestRemovalBatchId = -1;
+        var money = 0;
+        var experienceBoostCount = 0;
         foreach (var batch in removedDriverBatches)
         {
             newestRemovalBatchId = Math.Max(newestRemovalBatchId, batch.GroupId);
@@ -166,7 +168,8 @@ public static class RemovedDrivers
             foreach (var driver in batch.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
             {
                 var (cost, neededExperienceBoostCount) = GetTrainingCostSoFar(title, driver);
-                (money, experienceBoostCount) = (money + cost, experienceBoostCount + neededExperienceBoostCount);
+                money = money + cost;
+                experienceBoostCount = experienceBoostCount + neededExperienceBoostCount;
             }
         }
 
@@ -187,7 +190,10 @@ public static class RemovedDrivers
     /// </summary>
     private static (int Money, int Boosts) GetTrainingCostSoFar(TitleDataManager title, DriverInventoryItem driver)
     {
-        var (overall, experience, money, experienceBoostCount) = (driver.GetOverallBaseStat(), 0, 0, 0);
+        var overall = driver.GetOverallBaseStat();
+        var experience = 0;
+        var money = 0;
+        var experienceBoostCount = 0;
         for (var level = 0; level < driver.level; level++)
         {
             var experienceNeeded = title.GetXPRequiredToLevelUp(level, overall + level);

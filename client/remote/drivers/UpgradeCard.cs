@@ -44,7 +44,7 @@ public static class UpgradeCard
     /// </summary>
     /// <returns>Whether a driver has to be retrained first.</returns>
     public static bool RespecDriverIfRequired(DriverInventoryItem? driver_1, DriverInventoryItem? driver_2, bool hiring) =>
-        driver_1 != null && RespecDriverIfRequired(driver_1, hiring) || driver_2 != null && RespecDriverIfRequired(driver_2, hiring);
+        (driver_1 != null && RespecDriverIfRequired(driver_1, hiring)) || (driver_2 != null && RespecDriverIfRequired(driver_2, hiring));
 
     public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring)
     {

@@ -29,7 +29,9 @@ public static class UpgradeEngine
     private static void Apply(EngineUpgradeInProgress info, EngineUpgradeFinishedResponse result)
     {
         if (Game.instance.inventoryManager.GetEngineCardByInstanceId(info.ItemInstanceId) is not { } engine) return;
-        var (kind, level, previousBestPerformance) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, CarPartInfo.GetBestCarPerformance());
+        var kind = (UpgradeType)info.UpgradeType;
+        var level = result.LevelUpgradeResponse?.NewLevel;
+        var previousBestPerformance = CarPartInfo.GetBestCarPerformance();
         switch (kind)
         {
             case UpgradeType.Trait when (uint)info.TraitSlotIndex < (uint)engine.data.Traits.Count:

@@ -50,8 +50,8 @@ public static class HeadquartersUpgrade
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists
             || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
         var delayedServerTime = ServerTime.GetCurrentServerTimeUTCMS() - RefreshDelayMilliseconds;
-        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= delayedServerTime
-            || data.IsUpgrading && data.UpgradeTime <= delayedServerTime || data.ProjectInProgress?.EndTime <= delayedServerTime)
+        if ((data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= delayedServerTime)
+            || (data.IsUpgrading && data.UpgradeTime <= delayedServerTime) || data.ProjectInProgress?.EndTime <= delayedServerTime)
             OnTimerExpired();
     }
 

@@ -45,10 +45,24 @@ public class Circuit : CircuitEntry, ICircuitValuesForTexts
     /// <summary>Copies all data from another circuit, except its reference lap time and whether players can choose that circuit.</summary>
     public void Copy(Circuit circuit)
     {
-        (ID, Name, Country, CircuitEnum, Layout) = (circuit.ID, circuit.Name, circuit.Country, circuit.CircuitEnum, circuit.Layout);
-        (Length, NumCorners, T1, T2, T3) = (circuit.Length, circuit.NumCorners, circuit.T1, circuit.T2, circuit.T3);
-        (Climate, RainChance, Image, Outline, Scene) = (circuit.Climate, circuit.RainChance, circuit.Image, circuit.Outline, circuit.Scene);
-        (Trait, Bio, Tip) = (circuit.Trait, circuit.Bio, circuit.Tip);
+        ID = circuit.ID;
+        Name = circuit.Name;
+        Country = circuit.Country;
+        CircuitEnum = circuit.CircuitEnum;
+        Layout = circuit.Layout;
+        Length = circuit.Length;
+        NumCorners = circuit.NumCorners;
+        T1 = circuit.T1;
+        T2 = circuit.T2;
+        T3 = circuit.T3;
+        Climate = circuit.Climate;
+        RainChance = circuit.RainChance;
+        Image = circuit.Image;
+        Outline = circuit.Outline;
+        Scene = circuit.Scene;
+        Trait = circuit.Trait;
+        Bio = circuit.Bio;
+        Tip = circuit.Tip;
     }
 
     public string GetLocationName() => Localisation.Localise(Name);

@@ -100,8 +100,16 @@ public static class PostRaceRewards
             if (!vehicle.driver.IsPlayersDriver()) continue;
             var second = vehicle.driver.teamDriverID == 1;
             var start = session.eventResultsManager.GetQualifyingPosition(vehicle);
-            if (second) (result.D2Pos, result.Q2) = (i + 1, start);
-            else (result.D1Pos, result.Q1) = (i + 1, start);
+            if (second)
+            {
+                result.D2Pos = i + 1;
+                result.Q2 = start;
+            }
+            else
+            {
+                result.D1Pos = i + 1;
+                result.Q1 = start;
+            }
             if (start == 1) result.P = second ? 2 : 1;
             result.Pits += vehicle.vehicleData.stops;
             if (session.GetVehicleWithFastestLap() == vehicle) result.FL = second ? 2 : 1;
@@ -125,7 +133,10 @@ public static class PostRaceRewards
         // false would notify the player about worn parts, and he was already notified after the login.
         BackendClient.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => requestState.mState = State.None,
-            onError: error => (requestState.mState, requestState.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
+            onError: error => {
+                requestState.mState = State.None;
+                requestState.IsLoggedOut = error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired;
+            });
     }
 
     /// <summary>
@@ -252,7 +263,8 @@ public static class PostRaceRewards
         if (reward.DQ)
         {
             // After a disqualification there is no result to show, so only tell the player about worn parts.
-            (requestState.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
+            requestState.mPostRaceReward = null;
+            notification = PopupNotificationQueue.NotificationType.WornParts;
         }
         if (!IsRacing) Notify(notification);
     }
@@ -312,7 +324,8 @@ public static class PostRaceRewards
     /// <summary>Call when the player has seen the result of the race: credits all rewards that he hasn't got yet.</summary>
     public static void ProcessRewards()
     {
-        var (game, reward) = (Game.instance, CurrentRequestState.mPostRaceReward);
+        var game = Game.instance;
+        var reward = CurrentRequestState.mPostRaceReward;
         if (reward == null && CurrentRequestState.UnreadResult == null) return;
         BackendClient.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
         CurrentRequestState.UnreadResult = null;
@@ -346,7 +359,8 @@ public static class PostRaceRewards
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
-        (CurrentRequestState.mPostRaceReward, CurrentRequestState.mDriverData) = (null, []);
+        CurrentRequestState.mPostRaceReward = null;
+        CurrentRequestState.mDriverData = [];
     }
 }
 

@@ -21,7 +21,11 @@ internal sealed class CameraAimer
     /// <summary>How far the point that the camera looks at is moved from the followed car towards its rival.</summary>
     public Vector3 LookAtOffsetFromCar { get; private set; }
 
-    public void Reset() => (mIsLookingBack, mSecondsWaitedToTurnCamera) = (false, 0);
+    public void Reset()
+    {
+        mIsLookingBack = false;
+        mSecondsWaitedToTurnCamera = 0;
+    }
 
     /// <summary>Lets the camera look at the followed car alone again. Call this in each frame in which no rival should be shown.</summary>
     public void AimAtFollowedCar(float delta)
@@ -41,9 +45,14 @@ internal sealed class CameraAimer
         // It only changes to the other side if it then has to turn less, by at least minGainOfChangingSides.
         // Otherwise, it would turn back in the middle of a bend. These three angles are in radians.
         const float angleToRoad = 0.46f, patience = 0.12f, minGainOfChangingSides = 0.2f, maxLookAtOffset = 1.8f;
-        var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
+        var carAhead = FindNearestCar(car, road, 1, ahead);
+        var carBehind = FindNearestCar(car, road, -1, behind);
         mSecondsWaitedToTurnCamera = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWaitedToTurnCamera + delta;
-        if (mSecondsWaitedToTurnCamera > cameraTurnDelaySeconds) (mIsLookingBack, mSecondsWaitedToTurnCamera) = (!mIsLookingBack, 0);
+        if (mSecondsWaitedToTurnCamera > cameraTurnDelaySeconds)
+        {
+            mIsLookingBack = !mIsLookingBack;
+            mSecondsWaitedToTurnCamera = 0;
+        }
         var offset = (mIsLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position ?? default;
         UpdateLookAtOffsetFromCar(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset), delta);
 
@@ -78,9 +87,10 @@ internal sealed class CameraAimer
             if (other == car || other.visualVehicle is not { Node.Active: true, distanceAlongTrack: { } otherDistanceAlongTrack }
                 || other.pathController.currentPathType != PathController.PathType.Track) continue;
             var distance = MathF.IEEERemainder(otherDistanceAlongTrack - ownDistanceAlongTrack, road.Shape.Length) * side;
-            if (distance < 0 || Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position))
-                is var separation && separation >= maxDistance) continue;
-            (nearestCar, maxDistance) = (other, separation);
+            if (distance < 0 || (Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position))
+                is var separation && separation >= maxDistance)) continue;
+            nearestCar = other;
+            maxDistance = separation;
         }
         return nearestCar;
     }

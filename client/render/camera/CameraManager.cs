@@ -24,7 +24,7 @@ public sealed class CameraManager
     public void SetCameraEnabled(bool inEnable, SessionCameraController.Usage inUsage)
     {
         mGameCamera?.SetEnabled(inEnable, inUsage);
-        var isRainVisible = inEnable || Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation;
+        var isRainVisible = inEnable || (Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation);
         GameUtility.SetActive(mRainCamera?.Node, isRainVisible);
     }
 

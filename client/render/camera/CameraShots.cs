@@ -26,7 +26,8 @@ internal sealed class OpeningShot
         if (mIsSkipped || ElapsedSecondsOnGrid is not (< chaseViewEndTime and var seconds) || camera.target?.Transform is not { } car) return null;
         var session = Game.instance.sessionManager;
         if (session.standings is not [{ visualVehicle: not null } poleCar, ..]) return null;
-        var (ahead, sideways) = (car.Forward, car.Right * -(session.circuit!.visual?.Venue.Pits.Sign ?? 1));
+        var ahead = car.Forward;
+        var sideways = car.Right * -(session.circuit!.visual?.Venue.Pits.Sign ?? 1);
         if (seconds >= chaseViewStartTime)
         {
             var progress = (seconds - chaseViewStartTime) / (chaseViewEndTime - chaseViewStartTime);
@@ -59,7 +60,8 @@ internal static class GarageShot
         if (camera.vehicle is not RacingVehicle { visualVehicle: not null,
             pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
-        var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
+        var position = camera.Node.Transform.Position;
+        var target = camera.targetPosition;
         if (road.Distance(new(target.X, target.Z), out var nearestTrackPieceIndex) < PitLane.RoadMiddleToPitBoxMetres) return null;
         // In online races, a car that drops out is moved straight to its garage. If that is far away, the camera jumps there.
         if (Vector3.Distance(position, target) > maxDistance)
@@ -96,7 +98,8 @@ internal sealed class FinishShot
             || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedFinishShot
             || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
-            (mFinishing, mSecondsSinceShotStart) = (null, 0);
+            mFinishing = null;
+            mSecondsSinceShotStart = 0;
             return null;
         }
         if (car != mFinishing)

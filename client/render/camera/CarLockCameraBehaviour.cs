@@ -82,7 +82,11 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mManualViewEndTime = Clock.Time + ManualViewDurationSeconds;
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedForPointerDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
         mOrbitSpeed = GetOrbitSpeedForPointerDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
-        if (pixelsDraggedThisFrame.X != 0) (mHasPlayerChosenAngle, mAutomaticTurnSpeed) = (true, 0);
+        if (pixelsDraggedThisFrame.X != 0)
+        {
+            mHasPlayerChosenAngle = true;
+            mAutomaticTurnSpeed = 0;
+        }
     }
 
     public void OnPinch(float pixelsPinchedThisFrame)
@@ -98,7 +102,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if ((mOpeningShot.GetShot(mCameraController) ?? GarageShot.GetShot(mCameraController) ?? mFinishShot.GetShot(mCameraController)) is { } shot)
         {
-            (mPosition, lookAtPoint, mFov) = (shot.Position, shot.LookAtPoint, shot.FieldOfView);
+            mPosition = shot.Position;
+            lookAtPoint = shot.LookAtPoint;
+            mFov = shot.FieldOfView;
             mRotation = Angles.GetLookRotation(shot.LookAtPoint - mPosition);
             return;
         }
@@ -110,7 +116,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             if (isRaceStarting) MoveCameraBehindCar();
             mCameraController.SetTransitioning(isRaceStarting ? 2 : 1);
         }
-        (lookAtPoint, mFov) = (null, defaultFov);
+        lookAtPoint = null;
+        mFov = defaultFov;
         var delta = Clock.CappedDelta;
         // Only the player changes the stored pitch. High above the track
         // the camera looks down more steeply, but this isn't stored.
@@ -127,7 +134,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public override void ClearReferences()
     {
         // Forget the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
-        (mFinishShot, mFollowedCar, lookAtPoint) = (new(), null, null);
+        mFinishShot = new();
+        mFollowedCar = null;
+        lookAtPoint = null;
         mCameraAimer.Reset();
     }
 
@@ -140,11 +149,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         const float maxTurnRadiansPerSecond = 1.4f, maxTurnAcceleration = 6;
         if (mCameraController.target != mFollowedCar)
         {
-            (mFollowedCar, mHasPlayerChosenAngle) = (mCameraController.target, false);
+            mFollowedCar = mCameraController.target;
+            mHasPlayerChosenAngle = false;
             mCameraAimer.Reset();
         }
         var angleToTurn = 0f;
-        var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
+        var car = mCameraController.vehicle as RacingVehicle;
+        var circuit = Game.IsActive() ? Game.instance.sessionManager.circuit : null;
         var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !IsTooFarToSeeCars(mCurrentZoom)
             && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
         if (!canShowRival || circuit?.road == null) mCameraAimer.AimAtFollowedCar(delta);
@@ -187,7 +198,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         {
             // Raise the camera over garages and walls that would hide the car. Also check those ahead of the car, because it
             // reaches them within a few frames. In the pits, check only the garages beside the car, and look over the crew's heads.
-            var (cameraPitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
+            var cameraPitchOverBuildings = 0f;
+            var ahead = mCameraController.target?.Transform.Forward ?? default;
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
             for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30)
@@ -220,7 +232,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         const float roofHeight = 0.9f, halfCarLength = 1, blockedViewWidthFromBehind = 2.2f, blockedViewWidthFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
-        var (requiredPitch, ahead) = (0f, followedCar.Node.Transform.Forward);
+        var requiredPitch = 0f;
+        var ahead = followedCar.Node.Transform.Forward;
         // How far to the side another car can be and still hide the followed car. The
         // distance is larger in a view from the side, because cars are longer than wide.
         var width = float.Lerp(blockedViewWidthFromBehind, blockedViewWidthFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
@@ -228,7 +241,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         {
             if (other.visualVehicle is not { Node.Active: true } car || car == followedCar) continue;
             var offset = car.modelPosition - followedCar.modelPosition;
-            var (distanceToCamera, distanceFromViewLine) = (offset.X * x + offset.Z * z, MathF.Abs(offset.X * z - offset.Z * x));
+            var distanceToCamera = offset.X * x + offset.Z * z;
+            var distanceFromViewLine = MathF.Abs(offset.X * z - offset.Z * x);
             if (distanceToCamera > halfCarLength && distanceToCamera < mCurrentZoom && distanceFromViewLine < width)
                 requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distanceToCamera - halfCarLength) * Math.Min(1, width - distanceFromViewLine));
         }
@@ -291,5 +305,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCurrentAngle = offsetFromCircuitCentre == default ? 0 : MathF.Acos(Math.Clamp(Vector3.Normalize(offsetFromCircuitCentre).Z, -1, 1));
     }
 
-    public void SetupTutorialAngle() => (mCurrentZoom, mCurrentAngle) = (GetMinZoom(), 0.6148783f);
+    public void SetupTutorialAngle()
+    {
+        mCurrentZoom = GetMinZoom();
+        mCurrentAngle = 0.6148783f;
+    }
 }

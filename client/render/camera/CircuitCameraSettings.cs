@@ -29,8 +29,10 @@ public sealed class CircuitCameraSettings : Component
             Array.Resize(ref staticCamerasPerLayout, layout + 1);
         }
         var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTiltRadians) - ahead * MathF.Cos(mapTiltRadians)) * distance);
-        (whole.FieldOfView, whole.Shift) = (mapFieldOfView, trackCentreInMapView);
-        (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
+        whole.FieldOfView = mapFieldOfView;
+        whole.Shift = trackCentreInMapView;
+        trackOriginsPerLayout[layout] = AddNode("WorldOrigin", middle);
+        staticCamerasPerLayout[layout] = whole;
 
         // Place this node 600 m above the ground, because the diorama camera looks at a point 600 m below the node.
         worldGizmoObject = AddNode("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
@@ -55,11 +57,13 @@ public sealed class CircuitCameraSettings : Component
         {
             var (x, z) = MathF.SinCos(i * MathF.PI / steps - MathF.PI / 2);
             var (ahead, right) = (new Vector2(x, z), new Vector2(z, -x));
-            var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
+            var low = new Vector2(float.MaxValue);
+            var high = new Vector2(float.MinValue);
             foreach (var point in track.RoadMiddle)
             {
                 var position = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
-                (low, high) = (Vector2.Min(low, position), Vector2.Max(high, position));
+                low = Vector2.Min(low, position);
+                high = Vector2.Max(high, position);
             }
             var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTiltRadians)) / (trackSizeInMapView * new Vector2(aspectRatio, 1));
             var distance = Math.Max(halfSize.X, halfSize.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
@@ -78,24 +82,29 @@ public sealed class CircuitCameraSettings : Component
     private static (Vector3 Aim, Vector3 From) Qualifying(TrackGeometry track, Vector3 centre, float size)
     {
         const float aspectRatio = 16 / 9f;
-        var (halfViewTangent, back) = (MathF.Tan(CameraBehaviour.DefaultFieldOfView * MathF.PI / 360), Vector3.Normalize(new(.5f, .5f, -.5f)));
+        var halfViewTangent = MathF.Tan(CameraBehaviour.DefaultFieldOfView * MathF.PI / 360);
+        var back = Vector3.Normalize(new(.5f, .5f, -.5f));
         var right = Vector3.Normalize(Vector3.Cross(-back, Vector3.UnitY));
-        var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
+        var up = Vector3.Cross(right, -back);
+        var ahead = Vector3.Normalize(new(-back.X, 0, -back.Z));
         var (lookAtPoint, distance) = (centre, size);
 
         // Find the point that the camera looks at, and the camera's distance from it, step by step. Near parts
         // of the track look larger, so the point depends on the distance, and the distance on the point.
         for (var i = 0; i < 12; i++)
         {
-            var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
+            var low = new Vector2(float.MaxValue);
+            var high = new Vector2(float.MinValue);
             foreach (var point in track.RoadMiddle)
             {
                 var offset = new Vector3(point.X, 0, point.Y) - lookAtPoint;
                 var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspectRatio, Vector3.Dot(offset, up))
                     / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
-                (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
+                low = Vector2.Min(low, screenPosition);
+                high = Vector2.Max(high, screenPosition);
             }
-            var (trackOffsetFromViewCentre, trackToViewSizeRatio) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / trackSizeInQualifyingView);
+            var trackOffsetFromViewCentre = (low + high) / 2 * halfViewTangent * distance;
+            var trackToViewSizeRatio = (high - low) / 2 / trackSizeInQualifyingView;
             lookAtPoint += right * (trackOffsetFromViewCentre.X * aspectRatio) + ahead * (trackOffsetFromViewCentre.Y / back.Y);
             distance *= Math.Max(trackToViewSizeRatio.X, trackToViewSizeRatio.Y);
         }
@@ -177,7 +186,8 @@ public sealed class TrackTour : Component
     {
         var height = 34 + 16 * MathF.Sin(_distanceAlongTrack / 310);
         var sideOffset = 26 * MathF.Sin(_distanceAlongTrack / 470);
-        var (from, to) = (Track.GetPositionAlongLap(_distanceAlongTrack - 90, sideOffset, height), Track.GetPositionAlongLap(_distanceAlongTrack + 110, 0, 0));
+        var from = Track.GetPositionAlongLap(_distanceAlongTrack - 90, sideOffset, height);
+        var to = Track.GetPositionAlongLap(_distanceAlongTrack + 110, 0, 0);
         Node.Transform.Position = from;
         var targetRotation = Angles.GetLookRotation(to - from);
         Node.Transform.Rotation = _distanceAlongTrack == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetSmoothingFactor(0.06f));

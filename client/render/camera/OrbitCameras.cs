@@ -31,7 +31,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
         mCachedFocus = inLookAtPoint;
         if (inCamera != null)
         {
-            (mCachedPosition, mCachedRotation) = (inCamera.Node.Transform.Position, inCamera.Node.Transform.Rotation);
+            mCachedPosition = inCamera.Node.Transform.Position;
+            mCachedRotation = inCamera.Node.Transform.Rotation;
             mFov = inCamera.FieldOfView;
         }
         mRadius = Vector3.Distance(mCachedPosition, inLookAtPoint);
@@ -40,7 +41,9 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     public void ResetOrientation()
     {
-        (mRotation, mPosition, mCurrentPhiAdditionDegrees) = (mCachedRotation, mCachedPosition, 0);
+        mRotation = mCachedRotation;
+        mPosition = mCachedPosition;
+        mCurrentPhiAdditionDegrees = 0;
         var from = mCachedPosition - mCachedFocus;
         mCurrentTheta = MathF.Atan2(from.X, from.Z);
         UpdateCachedPitch();
@@ -186,7 +189,8 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        (autoCameraRotation, lensShift) = (false, CircuitCameraSettings.TrackCentreInQualifyingView);
+        autoCameraRotation = false;
+        lensShift = CircuitCameraSettings.TrackCentreInQualifyingView;
         MoveCamera();
     }
 
@@ -213,6 +217,10 @@ public sealed class ROICameraBehaviour : CameraBehaviour
 
     public override void MoveCamera()
     {
-        if (mCameraController.currentSettings?.GetAnimatedCameraPosition() is { } from) (mPosition, mRotation) = (from.Position, from.Rotation);
+        if (mCameraController.currentSettings?.GetAnimatedCameraPosition() is { } from)
+        {
+            mPosition = from.Position;
+            mRotation = from.Rotation;
+        }
     }
 }

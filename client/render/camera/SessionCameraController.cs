@@ -111,7 +111,8 @@ public sealed class SessionCameraController : Component
     public void SetBehaviour(Behaviour inType, bool inTransition, float inDuration)
     {
         if (inType == mBehaviour) return;
-        (mPreviousBehaviour, mBehaviour) = (mBehaviour, inType);
+        mPreviousBehaviour = mBehaviour;
+        mBehaviour = inType;
         for (var i = 0; i < mCameraBehaviour.Length; i++)
         {
             var behaviour = mCameraBehaviour[i];
@@ -138,7 +139,12 @@ public sealed class SessionCameraController : Component
         mBehaviour = Behaviour.Count;
     }
 
-    public void SetTransitioning(float inDuration) => (mTransitionTimer, mIsTransitioning, mTransitionDuration) = (0, true, inDuration);
+    public void SetTransitioning(float inDuration)
+    {
+        mTransitionTimer = 0;
+        mIsTransitioning = true;
+        mTransitionDuration = inDuration;
+    }
     public CameraBehaviour GetBehaviour(Behaviour inType) => mCameraBehaviour[(int)inType];
 
     // ---- Targets ----
@@ -146,7 +152,10 @@ public sealed class SessionCameraController : Component
     public void SetTarget(Node? inObject, bool inTransition)
     {
         const float transition = 1.5f;
-        (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
+        mPreviousTarget = mTarget;
+        mTarget = inObject;
+        mVehicle = null;
+        mCameraDampening = 1;
         if (!inTransition) return;
         if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) ShortenFlightToDistantTarget();
         SetTransitioning(transition);
@@ -159,14 +168,15 @@ public sealed class SessionCameraController : Component
     private void ShortenFlightToDistantTarget()
     {
         const float maxShortFlightLength = 350, maxNearbyCarDistance = 25, back = 90, height = 26, ahead = 0.5f;
-        var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
+        var cameraPosition = Node.Transform.Position;
+        var to = target!.Transform.Position;
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
         // If the camera can fly straight to the car, let it fly the whole way. It can if it is already beside the
         // car, or if the car is near by, in front of the camera, and drives away from it. Otherwise, let the flight
         // begin close to the car: it would be too long, or the camera would have to turn round on its way.
         bool IsFacingFromCameraToCar(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
-        if (length < maxNearbyCarDistance || length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform)) return;
+        if (length < maxNearbyCarDistance || (length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform))) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
         var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).MoveCameraBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
@@ -188,7 +198,11 @@ public sealed class SessionCameraController : Component
 
     public void ClearReferences()
     {
-        (mVehicle, mTarget, mPreviousTarget, mTargetInPreviousFrame, mCurrentSettings) = (null, null, null, null, null);
+        mVehicle = null;
+        mTarget = null;
+        mPreviousTarget = null;
+        mTargetInPreviousFrame = null;
+        mCurrentSettings = null;
         foreach (var behaviour in mCameraBehaviour) behaviour.ClearReferences();
     }
 
@@ -245,12 +259,19 @@ public sealed class SessionCameraController : Component
         behaviour.MoveCamera();
         var transform = Node.Transform;
         var focusPoint = behaviour.lookAtPoint ?? targetPosition;
-        var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera), behaviour.lensShift);
+        var position = behaviour.position;
+        var fov = CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera);
+        var imageShift = behaviour.lensShift;
         var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
         var from = transform.Position + GetFollowedCarMovement();
         // If the camera was off, it starts at its new position without a flight,
         // because the followed car may have driven on meanwhile, or may be another one.
-        if (wasCameraOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
+        if (wasCameraOff)
+        {
+            mIsTransitioning = false;
+            from = position;
+            transform.Rotation = rotation;
+        }
 
         if (mIsTransitioning)
         {
@@ -258,8 +279,8 @@ public sealed class SessionCameraController : Component
             mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (interpolationFactor, rotationInterpolationFactor) =
-                (GetShareOfRemainingMovement(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingMovement(previousProgress, t));
+            var interpolationFactor = GetShareOfRemainingMovement(EaseInOut(previousProgress), EaseInOut(t));
+            var rotationInterpolationFactor = GetShareOfRemainingMovement(previousProgress, t);
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * interpolationFactor : 0;
             position = MoveTowards(from, position, focusPoint, interpolationFactor) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
@@ -278,7 +299,8 @@ public sealed class SessionCameraController : Component
                 position = Vector3.Lerp(from, position, interpolationFactor);
             }
         }
-        (mCamera.FieldOfView, mCamera.Shift) = (fov, imageShift);
+        mCamera.FieldOfView = fov;
+        mCamera.Shift = imageShift;
         transform.Rotation = rotation;
         transform.Position = position;
 
@@ -300,7 +322,8 @@ public sealed class SessionCameraController : Component
     private static Vector3 MoveTowards(Vector3 from, Vector3 to, Vector3 focusPoint, float share)
     {
         var (start, end) = (from - focusPoint, to - focusPoint);
-        var (startDistance, endDistance) = (start.Length(), end.Length());
+        var startDistance = start.Length();
+        var endDistance = end.Length();
         if (startDistance < 1 || endDistance < 1 || Vector3.Dot(start, end) < 0) return Vector3.Lerp(from, to, share);
         return focusPoint + Vector3.Normalize(Vector3.Lerp(start / startDistance, end / endDistance, share)) * (startDistance * MathF.Pow(endDistance / startDistance, share));
     }
@@ -314,9 +337,10 @@ public sealed class SessionCameraController : Component
     /// </summary>
     private Vector3 GetFollowedCarMovement()
     {
-        var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mTargetInPreviousFrame ? targetPosition - mTargetPositionInPreviousFrame : default;
+        var offset = (IsFollowingCar || (mIsTransitioning && IsLookingAtCar)) && target == mTargetInPreviousFrame ? targetPosition - mTargetPositionInPreviousFrame : default;
         // Remember the car's position even while the camera looks at something else. Then it can follow the car at once afterwards.
-        (mTargetInPreviousFrame, mTargetPositionInPreviousFrame) = (target, targetPosition);
+        mTargetInPreviousFrame = target;
+        mTargetPositionInPreviousFrame = targetPosition;
         return offset;
     }
 
@@ -332,7 +356,8 @@ public sealed class SessionCameraController : Component
     private Quaternion TurnTowardsTarget(Vector3 position, Vector3 focusPoint, Quaternion finalRotation)
     {
         const float maxNearbyCarDistance = 40;
-        var (remainingDistance, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focusPoint));
+        var remainingDistance = Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position);
+        var distance = Vector3.Distance(position, focusPoint);
         var share = Math.Clamp(remainingDistance / Math.Max(1, distance), 0, 1);
         if (focusPoint == position) return finalRotation;
         // Don't turn round for a car that is already beside the camera.

@@ -73,7 +73,8 @@ internal sealed class BodySurface
         {
             var segment = Math.Min(i / subdivisionsPerSegment, SegmentCount - 1);
             var u = i / (float)subdivisionsPerSegment - segment;
-            var (p1, p2) = (controlPoints[segment], controlPoints[segment + 1]);
+            var p1 = controlPoints[segment];
+            var p2 = controlPoints[segment + 1];
             var m1 = LimitLength((p2 - controlPoints[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
             var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2]
                 : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
@@ -91,7 +92,8 @@ internal sealed class BodySurface
     {
         var (a, b) = (value(row), value(row + 1));
         var width = _crossSectionZPositions[row + 1] - _crossSectionZPositions[row];
-        var (m1, m2) = (GetSlope(row) * width, GetSlope(row + 1) * width);
+        var m1 = GetSlope(row) * width;
+        var m2 = GetSlope(row + 1) * width;
         var (t2, t3) = (t * t, t * t * t);
         return (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * m1 + (3 * t2 - 2 * t3) * b + (t3 - t2) * m2;
 
@@ -100,8 +102,8 @@ internal sealed class BodySurface
             if (k == 0 || k == _crossSectionZPositions.Length - 1)
                 return k == 0 ? (value(1) - value(0)) / (_crossSectionZPositions[1] - _crossSectionZPositions[0])
                     : (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
-            var (slopeBefore, slopeAfter) = ((value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]),
-                (value(k + 1) - value(k)) / (_crossSectionZPositions[k + 1] - _crossSectionZPositions[k]));
+            var slopeBefore = (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
+            var slopeAfter = (value(k + 1) - value(k)) / (_crossSectionZPositions[k + 1] - _crossSectionZPositions[k]);
             return slopeBefore * slopeAfter <= 0 ? 0 : 2 * slopeBefore * slopeAfter / (slopeBefore + slopeAfter);
         }
     }
@@ -127,7 +129,11 @@ internal sealed class CarMeshBuilder(int level)
 
     public CarMeshBuilder UseLiveryPaint(float gloss = 0.86f)
     {
-        (_isCurrentPartLiveryPainted, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
+        _isCurrentPartLiveryPainted = true;
+        _liveryColourIndex = -1;
+        Builder.Color = SKColors.White;
+        Builder.Surface = SurfaceKind.Plain;
+        Builder.Gloss = gloss;
         return this;
     }
 
@@ -141,7 +147,11 @@ internal sealed class CarMeshBuilder(int level)
 
     public CarMeshBuilder UseFixedColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
     {
-        (_isCurrentPartLiveryPainted, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
+        _isCurrentPartLiveryPainted = false;
+        _liveryColourIndex = -1;
+        Builder.Color = colour.WithAlpha(0);
+        Builder.Surface = kind;
+        Builder.Gloss = gloss;
         return this;
     }
 
@@ -212,8 +222,10 @@ internal sealed class CarMeshBuilder(int level)
                 var innerX = surface.Closed ? 0 : grid[row][^1].X;
                 foreach (var side in new[] { -1f, 1 })
                 {
-                    var (a, b) = (new Vector3(p.X * side, p.Y, ringPositions[row]), new Vector3(q.X * side, q.Y, ringPositions[row]));
-                    var (c, d) = (new Vector3(innerX * side, q.Y, ringPositions[row]), new Vector3(innerX * side, p.Y, ringPositions[row]));
+                    var a = new Vector3(p.X * side, p.Y, ringPositions[row]);
+                    var b = new Vector3(q.X * side, q.Y, ringPositions[row]);
+                    var c = new Vector3(innerX * side, q.Y, ringPositions[row]);
+                    var d = new Vector3(innerX * side, p.Y, ringPositions[row]);
                     if (side > 0 != isRearEnd) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
                     else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
                 }
@@ -242,7 +254,8 @@ internal sealed class CarMeshBuilder(int level)
             for (var i = 0; i < steps; i++)
             {
                 var (a, b) = (At(i, outerX), At(i + 1, outerX));
-                var (c, d) = (At(i + 1, outerX - 0.42f), At(i, outerX - 0.42f));
+                var c = At(i + 1, outerX - 0.42f);
+                var d = At(i, outerX - 0.42f);
                 var middle = new Vector3((outerX - 0.42f) * side, radius - 0.04f, z);
                 if (side > 0)
                 {
@@ -291,7 +304,10 @@ internal sealed class CarMeshBuilder(int level)
                 {
                     setCellMaterial(row, column);
                     var next = Math.Min(row + step, rows.Length - 1);
-                    var (a, b, c, d) = (At(row, column), At(row, column + 1), At(next, column + 1), At(next, column));
+                    var a = At(row, column);
+                    var b = At(row, column + 1);
+                    var c = At(next, column + 1);
+                    var d = At(next, column);
                     if (side > 0) Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
                     else Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
 
@@ -400,7 +416,8 @@ internal sealed class CarMeshBuilder(int level)
         var area = 0f;
         for (var i = 0; i < outline.Length; i++)
         {
-            var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
+            var from = outline[i];
+            var to = outline[(i + 1) % outline.Length];
             area += from.Z * to.Y - to.Z * from.Y;
         }
         if (area < 0) Array.Reverse(outline);
@@ -411,17 +428,22 @@ internal sealed class CarMeshBuilder(int level)
                 var faceNormalX = innerOrOuterFace * side;
                 for (var i = 1; i + 1 < outline.Length; i++)
                 {
-                    var (a, b, c) = (Corner(outline[0]), Corner(outline[i]), Corner(outline[i + 1]));
+                    var a = Corner(outline[0]);
+                    var b = Corner(outline[i]);
+                    var c = Corner(outline[i + 1]);
                     if (faceNormalX < 0) Builder.AddTriangle(a, b, c);
                     else Builder.AddTriangle(a, c, b);
                 }
                 if (innerOrOuterFace < 0) continue;
                 for (var i = 0; i < outline.Length; i++)
                 {
-                    var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
+                    var from = outline[i];
+                    var to = outline[(i + 1) % outline.Length];
                     var innerX = (x - thickness / 2) * side;
-                    var (a, b) = (Point(new(faceX, from.Y, from.Z), side), Point(new(faceX, to.Y, to.Z), side));
-                    var (c, d) = (Point(new(innerX, to.Y, to.Z), side), Point(new(innerX, from.Y, from.Z), side));
+                    var a = Point(new(faceX, from.Y, from.Z), side);
+                    var b = Point(new(faceX, to.Y, to.Z), side);
+                    var c = Point(new(innerX, to.Y, to.Z), side);
+                    var d = Point(new(innerX, from.Y, from.Z), side);
                     if (side > 0) Builder.AddQuad(a, b, c, d);
                     else Builder.AddQuad(a, d, c, b);
                 }

@@ -134,7 +134,7 @@ public static class CarMeshes
             (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
         car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[1]), [], (z, column) =>
         {
-            var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
+            var screen = (z < 0.08f && column > 0.3f) || (column < 1 && z is > -0.3f and < 0.95f);
             if (screen) car.UseGlass(); else car.UseLiveryPaint();
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
@@ -143,8 +143,8 @@ public static class CarMeshes
             [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)],
             [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
         {
-            if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
-            else if (row == 4 && column == 3 || row is 3 or 4 or 5 && column == 2) car.UseLampLight(RearLampColour);
+            if (row == 0 || (row is 3 or 4 && column < 2)) car.UseCarbon();
+            else if ((row == 4 && column == 3) || (row is 3 or 4 or 5 && column == 2)) car.UseLampLight(RearLampColour);
             else car.UseLiveryPaint();
         });
         AddFins(car, 0.15f, 2.34f, 0.62f, 5);
@@ -190,8 +190,8 @@ public static class CarMeshes
             (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)],
             [0, 0.6f, 0.9f, 1], (row, column) =>
         {
-            if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
-            else if (row == 5 && column < 2 || row == 4 && column == 2) car.UseLampLight(RearLampColour);
+            if (row == 0 || (row is 3 or 4 && column < 2)) car.UseCarbon();
+            else if ((row == 5 && column < 2) || (row == 4 && column == 2)) car.UseLampLight(RearLampColour);
             else car.UseLiveryPaint();
         });
         AddFins(car, 0.19f, 2.26f, 0.6f, 5);
@@ -217,7 +217,7 @@ public static class CarMeshes
             [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)],
             [0, 0.6f, 0.92f, 1], (row, column) =>
         {
-            if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
+            if (row == 0 || (row is 4 or 5 && column < 2)) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
         });
         for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddRearFacingPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothCarSides: true);
@@ -243,7 +243,7 @@ public static class CarMeshes
             var side = column < 1;
             var isGlass = side
                 ? z > surface.Front + 0.32f && z < sideWindowsEndZ && MathF.Abs(z - middlePillarZ) > 0.05f
-                : z > surface.Front + 0.06f && z < screen || z > roofEndZ && z < surface.Back - 0.14f && column > 1.2f;
+                : (z > surface.Front + 0.06f && z < screen) || (z > roofEndZ && z < surface.Back - 0.14f && column > 1.2f);
             if (isGlass) car.UseGlass(); else car.UseLiveryPaint();
         }, isBackOpen: true);
     }
@@ -318,8 +318,8 @@ public static class CarMeshes
     public static Mesh GetRim(string body, bool front) => RimMeshes.GetOrAdd((body, front), key => new(() =>
     {
         var wheelSpecification = GetWheelLayout(key.Item1);
-        var (w, rimRadius) = ((key.Item2 ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2,
-            wheelSpecification.Radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f));
+        var w = (key.Item2 ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2;
+        var rimRadius = wheelSpecification.Radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f);
         var ringBuilder = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
         ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
         ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
@@ -354,10 +354,12 @@ public static class CarMeshes
 
     private static Mesh BuildWheel(WheelLayout wheelSpecification, bool front, Compound? compound, int level)
     {
-        var (radius, w) = (wheelSpecification.Radius, (front ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2);
+        var radius = wheelSpecification.Radius;
+        var w = (front ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2;
         var isNearCamera = level is 0 or BlurredWheelDetailLevel;
         var sideCount = isNearCamera ? 40 : level == 1 ? 14 : 7;
-        var (rimRadius, bandRadius) = (radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
+        var rimRadius = radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f);
+        var bandRadius = radius * (0.9f - GetTyreBandWidth(compound));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
         b.AddRoundShape(default, isNearCamera
             ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
@@ -377,11 +379,13 @@ public static class CarMeshes
             if (wheelSpecification.HasWheelCovers)
             {
                 // Add a dished wheel cover, with the wheel nut in the middle.
-                (b.Surface, b.Gloss) = (SurfaceKind.Metal, 0.5f);
+                b.Surface = SurfaceKind.Metal;
+                b.Gloss = 0.5f;
                 AddRing(new SKColor(48, 50, 58), rimRadius * 0.95f, rimRadius * 0.5f, w * 0.86f, w * 0.97f);
                 AddRing(new SKColor(30, 31, 37), rimRadius * 0.5f, rimRadius * 0.2f, w * 0.97f, w * 0.82f);
                 AddRing(new SKColor(214, 186, 96), rimRadius * 0.2f, 0, w * 0.9f, w * 0.92f);
-                (b.Surface, b.Gloss) = (SurfaceKind.Plain, 0.22f);
+                b.Surface = SurfaceKind.Plain;
+                b.Gloss = 0.22f;
             }
             else
             {

@@ -19,7 +19,9 @@ public sealed class CarModel
     /// <param name="body">One of <see cref="CarMeshes.CarBodyTypes"/>.</param>
     public CarModel(Node parent, string body)
     {
-        (Node, Body, _wheelLayout) = (new Node("Model", parent), body, CarMeshes.GetWheelLayout(body));
+        Node = new Node("Model", parent);
+        Body = body;
+        _wheelLayout = CarMeshes.GetWheelLayout(body);
         _highDetailMaterial = new Material("CarPaint");
         _highDetailMaterial.SetKeyword("BAKED", true);
         _lowDetailMaterial = _highDetailMaterial.Copy();
@@ -28,7 +30,10 @@ public sealed class CarModel
         if (AreCarsDrawn) _driverNode = AddBodyAndDriverMeshes();
 
         var shadowPatch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
-        (shadowPatch.Mesh, shadowPatch.Material, shadowPatch.CastsShadows, shadowPatch.IsVisibleInReflections) = (ShadowMesh.Value, Soft, false, false);
+        shadowPatch.Mesh = ShadowMesh.Value;
+        shadowPatch.Material = Soft;
+        shadowPatch.CastsShadows = false;
+        shadowPatch.IsVisibleInReflections = false;
         for (var i = 0; i < 4; i++)
         {
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
@@ -99,7 +104,10 @@ public sealed class CarModel
             {
                 _wheels[i].Get<MeshRenderer>()!.IsVisibleInReflections = true;
                 var rimRing = new Node("Trim", _wheels[i]).Add<MeshRenderer>();
-                (rimRing.Mesh, rimRing.Material, rimRing.CastsShadows, rimRing.IsVisibleInReflections) = (CarMeshes.GetRim(Body, i < 2), _rimMaterial, false, false);
+                rimRing.Mesh = CarMeshes.GetRim(Body, i < 2);
+                rimRing.Material = _rimMaterial;
+                rimRing.CastsShadows = false;
+                rimRing.IsVisibleInReflections = false;
             }
         }
         _rimMaterial.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
@@ -171,7 +179,8 @@ public sealed class CarModel
             var front = i < 2;
 
             // Build both the sharp and the blurred wheel now, so that no frame of a race has to wait for one.
-            var (sharpWheel, blurredWheel) = (CarMeshes.GetWheel(Body, front, _tyreCompound, 0), CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredWheelDetailLevel));
+            var sharpWheel = CarMeshes.GetWheel(Body, front, _tyreCompound, 0);
+            var blurredWheel = CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredWheelDetailLevel);
             _wheels[i].Get<MeshRenderer>()!.DetailLevels =
             [
                 new(_areWheelsBlurred ? blurredWheel : sharpWheel, Tyre, 36), new(CarMeshes.GetWheel(Body, front, _tyreCompound, 1), Tyre, 12),

@@ -57,7 +57,8 @@ public static class LiveryTexturePainter
 
         const int smoothnessBitmapReduction = 4;
         using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (primarySmoothnessAsGrey, accentSmoothnessAsGrey) = (ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness), ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness));
+        var primarySmoothnessAsGrey = ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness);
+        var accentSmoothnessAsGrey = ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness);
         using (var canvas = new SKCanvas(smoothnessBitmap))
             Draw(canvas, carPaint with { Primary = primarySmoothnessAsGrey, Secondary = accentSmoothnessAsGrey, Tertiary = accentSmoothnessAsGrey },
                 [], size / smoothnessBitmapReduction);
@@ -145,7 +146,8 @@ public static class LiveryTexturePainter
         for (var i = 0; i < 8; i++)
             for (var k = 0; k < 3; k++)
             {
-                var (z, heightOnCarSide) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
+                var z = startZ + (endZ - startZ) * (i + 0.5f) / 8;
+                var heightOnCarSide = low + (high - low) * (k + 0.5f) / 3;
                 var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - heightOnCarSide / UnwrappedCarSideHeight) * background.Height));
                 if (GetBrightness(colour) > 0.3f) light++;
                 else darkPixelCount++;
@@ -221,7 +223,8 @@ public static class LiveryTexturePainter
                 for (var column = 0; column < 24; column++)
                     for (var row = 0; row < 10; row++)
                     {
-                        var (z, distanceFromSill) = (-1.9f + column * .18f, row * .25f + column % 2 * .125f);
+                        var z = -1.9f + column * .18f;
+                        var distanceFromSill = row * .25f + column % 2 * .125f;
                         var size = .012f + .105f * MathF.Pow(column / 23f, 1.4f);
                         canvas.DrawCircle(z, distanceFromSill, size, (column * 7 + row * 3) % 11 == 0 ? third : second);
                     }
@@ -237,7 +240,8 @@ public static class LiveryTexturePainter
 
         void Line(SKPaint paint, float width, string path)
         {
-            (paint.IsStroke, paint.StrokeWidth) = (true, width);
+            paint.IsStroke = true;
+            paint.StrokeWidth = width;
             Fill(paint, path);
             paint.IsStroke = false;
         }

@@ -18,7 +18,8 @@ public sealed partial class CircuitModel
                 var corner = Track.ShareOfMaxRunOffWidth[side][i] > 0.5f || Track.ShareOfMaxRunOffWidth[side][Track.Wrap(i + 12)] > 0.5f;
                 var grandstandProbability = isOppositePits ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
-                var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
+                var middle = Track.At(i, sideSign * (frontOffset + 6));
+                var back = Track.At(i, sideSign * (frontOffset + GrandstandDepth));
                 var hasRoomForGrandstand = (Venue.Pits.Sign != sideSign || Track.GetPitLaneLateralOffset(i) == null)
                     && Track.Distance(new(back.X, back.Z), out _) > frontOffset + GrandstandDepth - 3 && IsNearlyStraight(i, sideSign) && IsAreaFree(new(middle.X, middle.Z), 15);
                 if (!hasRoomForGrandstand || _random.NextSingle() > grandstandProbability)
@@ -109,7 +110,8 @@ public sealed partial class CircuitModel
         var normal = Vector3.Normalize(new(0, 0.86f, -0.5f));
         for (var row = 0; row < rows; row++)
         {
-            var (floor, front) = (topHeight - (row + 1) * rowHeight, back - (row + 1) * depth);
+            var floor = topHeight - (row + 1) * rowHeight;
+            var front = back - (row + 1) * depth;
             crowdBuilder.AmbientLightFraction = 0.4f;
             AddCrowdTextureStrip(new(0, floor, front + depth), new(0, floor, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
             AddCrowdTextureStrip(new(0, floor, front), new(0, floor - rowHeight, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
@@ -131,8 +133,11 @@ public sealed partial class CircuitModel
     private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isVisibleInReflections, params MeshDetailLevel[] levels)
     {
         var renderer = new Node(name, _currentParent).Add<InstancedRenderer>();
-        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.IsVisibleInReflections, renderer.IsHiddenWhenBlockingView) =
-            ([.. places], levels, castsShadows, isVisibleInReflections, true);
+        renderer.Instances = [.. places];
+        renderer.DetailLevels = levels;
+        renderer.CastsShadows = castsShadows;
+        renderer.IsVisibleInReflections = isVisibleInReflections;
+        renderer.IsHiddenWhenBlockingView = true;
         return renderer;
     }
 
@@ -172,13 +177,15 @@ public sealed partial class CircuitModel
     /// <summary>Converts a position to coordinates along the town's streets, counted in blocks.</summary>
     private Vector2 ToCityBlockCoordinates(Vector2 position)
     {
-        var (mainStraightDirection, from) = (Track.Forward[0], position - Centre);
+        var mainStraightDirection = Track.Forward[0];
+        var from = position - Centre;
         return new Vector2(Vector2.Dot(from, mainStraightDirection), Vector2.Dot(from, new(mainStraightDirection.Y, -mainStraightDirection.X))) / CityBlockSize;
     }
 
     private Vector2 FromCityBlockCoordinates(Vector2 cityBlockPosition)
     {
-        var (mainStraightDirection, from) = (Track.Forward[0], cityBlockPosition * CityBlockSize);
+        var mainStraightDirection = Track.Forward[0];
+        var from = cityBlockPosition * CityBlockSize;
         return Centre + mainStraightDirection * from.X + new Vector2(mainStraightDirection.Y, -mainStraightDirection.X) * from.Y;
     }
 
@@ -195,7 +202,9 @@ public sealed partial class CircuitModel
         var isCity = HasStreets;
         var count = (int)(_scenery.Buildings * (isCity ? 420 : 130));
         if (count == 0) return;
-        var (houses, apartmentBlocks, towers) = (new List<Instance>(), new List<Instance>(), new List<Instance>());
+        var houses = new List<Instance>();
+        var apartmentBlocks = new List<Instance>();
+        var towers = new List<Instance>();
         SKColor[] wallColours = [.. new[] { "EFE6D6", "E4D2B8", "D8C9C0", "F2EFE8", "C9B49A", "B9C2CC", "D9A88A" }.Select(SKColor.Parse)];
         var centre = (Track.Low + Track.High) / 2;
         var areaRadius = (Track.High - Track.Low).Length() / 2 + 260;
@@ -207,13 +216,14 @@ public sealed partial class CircuitModel
             if (isCity)
             {
                 // A tower stands alone in its block. Other houses share a block.
-                var (cityBlockPosition, randomValue) = (ToCityBlockCoordinates(position), _random.NextSingle());
+                var cityBlockPosition = ToCityBlockCoordinates(position);
+                var randomValue = _random.NextSingle();
                 var corner = new Vector2(MathF.Floor(cityBlockPosition.X), MathF.Floor(cityBlockPosition.Y));
                 heightFactor = GetNoise(position, 330) * 0.5f + randomValue * 0.62f;
                 var plotCentre = heightFactor > 0.8f
                     ? corner + new Vector2(0.5f)
                     : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
-                if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plotCentre)) continue;
+                if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || (heightFactor > 0.8f && occupiedPlots.Contains(corner)) || !occupiedPlots.Add(plotCentre)) continue;
                 occupiedPlots.Add(corner);
                 position = FromCityBlockCoordinates(plotCentre);
                 rotation = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
@@ -222,7 +232,7 @@ public sealed partial class CircuitModel
                 ? MathF.Atan2(Track.Forward[nearestTrackPieceIndex].X, Track.Forward[nearestTrackPieceIndex].Y)
                 : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
             var size = heightFactor > 0.35f ? 17f : 9;
-            if (GetDistanceOutsideWalls(position) is var distanceOutsideWalls && (distanceOutsideWalls < size + 4 || !isCity && distanceOutsideWalls < 60)
+            if ((GetDistanceOutsideWalls(position) is var distanceOutsideWalls && (distanceOutsideWalls < size + 4 || (!isCity && distanceOutsideWalls < 60)))
                 || IsWater(position)
                 || !IsAreaFree(position, isCity ? 2 : size))
                 continue;
@@ -264,7 +274,8 @@ public sealed partial class CircuitModel
         else
         {
             b.Color = new SKColor(176, 92, 66);
-            var (ridgeStart, ridgeEnd) = (new Vector3(-w, height + 3, 0), new Vector3(w, height + 3, 0));
+            var ridgeStart = new Vector3(-w, height + 3, 0);
+            var ridgeEnd = new Vector3(w, height + 3, 0);
             b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, plainWallTexturePosition, plainWallTexturePosition);
             b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, plainWallTexturePosition, plainWallTexturePosition);
             b.Color = SKColors.White;

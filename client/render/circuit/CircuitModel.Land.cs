@@ -57,7 +57,8 @@ public sealed partial class CircuitModel
         var builder = new MeshBuilder();
         var centre = Centre;
         var hasSnow = _scenery.Kind == Scenery.Setting.Mountains;
-        var (width, depth) = ((Track.High.X - Track.Low.X) / 2 + 200, (Track.High.Y - Track.Low.Y) / 2 + 200);
+        var width = (Track.High.X - Track.Low.X) / 2 + 200;
+        var depth = (Track.High.Y - Track.Low.Y) / 2 + 200;
         for (var z = -cellsFromCentreToEdge; z <= cellsFromCentreToEdge; z++)
             for (var x = -cellsFromCentreToEdge; x <= cellsFromCentreToEdge; x++)
             {
@@ -146,15 +147,18 @@ public sealed partial class CircuitModel
         var halfDiagonal = squareSizeInPixels * scale * 0.7072f;
         Parallel.For(0, size / squareSizeInPixels * (size / squareSizeInPixels), BackgroundWork.ParallelLoopOptions, number =>
         {
-            var (left, top) = (number % (size / squareSizeInPixels) * squareSizeInPixels, number / (size / squareSizeInPixels) * squareSizeInPixels);
+            var left = number % (size / squareSizeInPixels) * squareSizeInPixels;
+            var top = number / (size / squareSizeInPixels) * squareSizeInPixels;
             var squareMiddle = corner + new Vector2(left + squareSizeInPixels / 2, top + squareSizeInPixels / 2) * scale;
             var nearbyPieceIndexes = Track.FindNearbyTrackPieces(squareMiddle, 60 + halfDiagonal, halfDiagonal * 2);
-            var (topLeftNoise, topRightNoise, bottomLeftNoise, bottomRightNoise) =
-                (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90),
-                GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
+            var topLeftNoise = GetNoise(squareMiddle - new Vector2(halfDiagonal), 90);
+            var topRightNoise = GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90);
+            var bottomLeftNoise = GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90);
+            var bottomRightNoise = GetNoise(squareMiddle + new Vector2(halfDiagonal), 90);
             for (var pixelInSquare = 0; pixelInSquare < squareSizeInPixels * squareSizeInPixels; pixelInSquare++)
             {
-                var (x, y) = (left + pixelInSquare % squareSizeInPixels, top + pixelInSquare / squareSizeInPixels);
+                var x = left + pixelInSquare % squareSizeInPixels;
+                var y = top + pixelInSquare / squareSizeInPixels;
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
                 var (distance, nearestTrackPieceIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
@@ -204,9 +208,9 @@ public sealed partial class CircuitModel
             / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestTrackPieceIndex] * right));
         var next = Track.Wrap(on < 0 ? nearestTrackPieceIndex - 1 : nearestTrackPieceIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
-        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right),
-            float.Lerp(Track.WallDistance[side][nearestTrackPieceIndex], Track.WallDistance[side][next], on),
-            float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestTrackPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on));
+        var distanceFromRoadMiddle = MathF.Abs(right);
+        var wallDistance = float.Lerp(Track.WallDistance[side][nearestTrackPieceIndex], Track.WallDistance[side][next], on);
+        var run = float.Lerp(Track.ShareOfMaxRunOffWidth[side][nearestTrackPieceIndex], Track.ShareOfMaxRunOffWidth[side][next], on);
         var metresInsideAsphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - distanceFromRoadMiddle;
         if (IsStreetBetweenWalls) metresInsideAsphalt = wallDistance + 1 - distanceFromRoadMiddle;
         else if (run > 0.05f && wallDistance > 15)
@@ -239,10 +243,13 @@ public sealed partial class CircuitModel
         var block = ToCityBlockCoordinates(position);
         var randomValueOfCityBlock = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
         randomValueOfCityBlock -= MathF.Floor(randomValueOfCityBlock);
-        var (metresInsideStreet, metresInsideGravelOrLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravelEdge);
+        var metresInsideStreet = GetMetresInsideStreet(position);
+        var metresInsideGravelOrLawn = ground.MetresInsideGravelEdge;
         if (HasLawns)
-            (metresInsideGravelOrLawn, metresInsideStreet) = (randomValueOfCityBlock > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8,
-                Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
+            {
+                metresInsideGravelOrLawn = randomValueOfCityBlock > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8;
+                metresInsideStreet = Math.Min(metresInsideStreet, metresIntoTown - 1.5f);
+            }
         return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphaltEdge, metresInsideStreet), 0.3f + randomValueOfCityBlock * 0.65f);
     }
 
@@ -286,7 +293,7 @@ public sealed partial class CircuitModel
                 ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfAreaSize.X, (_random.NextSingle() * 2 - 1) * halfAreaSize.Y)
                 : new(roadsidePosition.X, roadsidePosition.Z);
             var clear = GetDistanceOutsideWalls(position);
-            if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetMetresInsideStreet(position) > -1) continue;
+            if (clear < 5.5f || IsWater(position) || (HasStreets && clear > 12 && GetMetresInsideStreet(position) > -1)) continue;
             // Trees stand in groups, with room in between.
             var treeDensity = GetNoise(position, 62) * 0.6f + GetNoise(position, 170) * 0.5f;
             if (treeDensity < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsAreaFree(position, 3)) continue;
@@ -307,7 +314,8 @@ public sealed partial class CircuitModel
     {
         foreach (var (kind, places) in _treesByKind)
         {
-            var (material, distantMaterial) = (CreatePlainMaterial(20), CreatePlainMaterial(20));
+            var material = CreatePlainMaterial(20);
+            var distantMaterial = CreatePlainMaterial(20);
             material.SetKeyword("SWAYS", true);
             material.SetKeyword("LEAVES", true);
             distantMaterial.SetKeyword("LEAVES", true);
@@ -315,7 +323,8 @@ public sealed partial class CircuitModel
             treeRenderer.Instances = [.. places];
             treeRenderer.DetailLevels = [new(BuildTree(kind, 0), material, 165), new(BuildTree(kind, 1), distantMaterial, 42),
                 new(BuildTree(kind, 2), CreatePlainMaterial(20), 20), new(BuildTree(kind, 3), CreatePlainMaterial(20), 9)];
-            (treeRenderer.IsVisibleInReflections, treeRenderer.IsHiddenWhenBlockingView) = (false, true);
+            treeRenderer.IsVisibleInReflections = false;
+            treeRenderer.IsHiddenWhenBlockingView = true;
         }
         if (_scenery.Woods <= 0) return;
 
@@ -422,8 +431,11 @@ public sealed partial class CircuitModel
                 for (var leaf = 0; leaf < level switch { 0 => 11, 1 => 7, 2 => 5, _ => 4 }; leaf++)
                 {
                     var (s, c) = MathF.SinCos(leaf * 2.4f);
-                    var (outward, leafCentreToEdge) = (new Vector3(s, 0, c), new Vector3(c, 0, -s) * 0.55f);
-                    var (root, leafBend, tip) = (new Vector3(0, 8.2f, 0), outward * 1.9f + new Vector3(0, 9.1f, 0), outward * 3.6f + new Vector3(0, 7.4f, 0));
+                    var outward = new Vector3(s, 0, c);
+                    var leafCentreToEdge = new Vector3(c, 0, -s) * 0.55f;
+                    var root = new Vector3(0, 8.2f, 0);
+                    var leafBend = outward * 1.9f + new Vector3(0, 9.1f, 0);
+                    var tip = outward * 3.6f + new Vector3(0, 7.4f, 0);
                     foreach (var leafSide in new[] { 1f, -1 })
                     {
                         var w = leafCentreToEdge * leafSide;
@@ -444,7 +456,7 @@ public sealed partial class CircuitModel
             var light = kind == Scenery.TreeKind.Palm ? 0.95f : Math.Clamp((vertex.Position.Y - 0.5f) / 7, 0.25f, 1);
             // Treetops get ragged edges, but trunks and palm leaves don't. On firs, only the lower edges of the cones are ragged.
             var isNearTrunk = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
-            var raggedness = kind == Scenery.TreeKind.Palm || isNearTrunk && vertex.Position.Y <= 3 ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
+            var raggedness = kind == Scenery.TreeKind.Palm || (isNearTrunk && vertex.Position.Y <= 3) ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
             var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isNearTrunk ? 1 : 0.1f;
             b.Vertices[i] = vertex with { AmbientLightFraction = light, Uv = new(raggedness, end) };
         }

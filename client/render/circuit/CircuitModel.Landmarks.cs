@@ -56,7 +56,11 @@ public sealed partial class CircuitModel
                 if (clear < 0 || Track.EstimateDistanceToRoad(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
                 // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
-                if (cost < best) (best, bestPosition) = (cost, position);
+                if (cost < best)
+                {
+                    best = cost;
+                    bestPosition = position;
+                }
             }
         return bestPosition;
     }
@@ -68,7 +72,8 @@ public sealed partial class CircuitModel
         var (hubPosition, pace) = new LandmarkShapes(b, _scenery.Seed).BuildTurningPart(kind);
         b.SmoothShading(30);
         var wheelRenderer = new Node("LandmarkWheel", _currentParent).Add<MeshRenderer>();
-        (wheelRenderer.Mesh, wheelRenderer.Material) = (b.Build("landmark wheel"), CreatePlainMaterial(6));
+        wheelRenderer.Mesh = b.Build("landmark wheel");
+        wheelRenderer.Material = CreatePlainMaterial(6);
         Matrix4x4.Decompose(place, out _, out var rotation, out _);
         (wheelRenderer.Node.Transform.Position, wheelRenderer.Node.Transform.Rotation) = (Vector3.Transform(hubPosition, place), rotation);
         wheelRenderer.Node.Add<RotatingLandmarkPart>().DegreesPerSecond = pace;

@@ -9,14 +9,18 @@ public sealed partial class CircuitModel
     {
         var markingBuilder = new MeshBuilder { Color = White };
         BuildPitLane(markingBuilder);
-        var (wallBuilder, glassBuilder, loungeBuilder) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
-        var (crewMembers, pitWallStands) = (new List<Instance>(), new List<Instance>());
+        var wallBuilder = new MeshBuilder();
+        var glassBuilder = new MeshBuilder();
+        var loungeBuilder = new MeshBuilder();
+        var crewMembers = new List<Instance>();
+        var pitWallStands = new List<Instance>();
         for (var i = 0; i < PitLane.GarageCount; i++)
         {
             var distanceFromStartLine = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
             var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
             var forward = Track.Shape.Forward(distanceFromStartLine);
-            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSideSign);
+            var f = new Vector3(forward.X, 0, forward.Y);
+            var o = new Vector3(forward.Y, 0, -forward.X) * PitSideSign;
             var doorPosition = Track.GetPositionAlongLap(distanceFromStartLine, PitSideSign * PitLane.RoadMiddleToGarageDoorMetres);
             // In a garage's own coordinates, x leads into the garage and z along the pit lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y, doorPosition.Z, 1);
@@ -131,8 +135,10 @@ public sealed partial class CircuitModel
     {
         // Find the ends of the sign, as seen from the pit lane. They depend on the side of the track on which the pits are.
         var (left, right) = pitSide > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
-        var (a, b) = (new Vector3(x, topY, left), new Vector3(x, topY, right));
-        var (c, d) = (new Vector3(x, bottomY, right), new Vector3(x, bottomY, left));
+        var a = new Vector3(x, topY, left);
+        var b = new Vector3(x, topY, right);
+        var c = new Vector3(x, bottomY, right);
+        var d = new Vector3(x, bottomY, left);
         if (pitSide > 0) builder.AddFace(a, b, c, d);
         // If the pits are on the left, the garage is mirrored, which reverses
         // the order of each face's corners. Reverse them here as well.
@@ -225,7 +231,8 @@ public sealed partial class CircuitModel
         else
         {
             foreach (var x in new[] { -0.12f, 0.12f }) b.AddRoundShape(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
-            var (body, armBuilder) = (new MeshBuilder { AmbientLightFraction = 0.85f }, new MeshBuilder { AmbientLightFraction = 0.85f });
+            var body = new MeshBuilder { AmbientLightFraction = 0.85f };
+            var armBuilder = new MeshBuilder { AmbientLightFraction = 0.85f };
             body.AddRoundShape(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
             b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
 

@@ -24,8 +24,10 @@ public sealed partial class CircuitModel
                 var next = Track.Wrap(i + 1);
                 // Give parts of the road different greys, as if they had been laid in different years.
                 tone = asphaltTones[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % asphaltTones.Length];
-                var (a, d) = (AddRoadPoint(i, -TrackGeometry.HalfRoadWidth), AddRoadPoint(i, TrackGeometry.HalfRoadWidth));
-                var (b, c) = (AddRoadPoint(next, -TrackGeometry.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackGeometry.HalfRoadWidth, i + 1));
+                var a = AddRoadPoint(i, -TrackGeometry.HalfRoadWidth);
+                var d = AddRoadPoint(i, TrackGeometry.HalfRoadWidth);
+                var b = AddRoadPoint(next, -TrackGeometry.HalfRoadWidth, i + 1);
+                var c = AddRoadPoint(next, TrackGeometry.HalfRoadWidth, i + 1);
                 roadBuilder.AddQuad(a, b, c, d);
                 Line(whiteLineBuilder, i, -7.12f, 0.11f);
                 Line(whiteLineBuilder, i, 7.12f, 0.11f);
@@ -35,7 +37,8 @@ public sealed partial class CircuitModel
 
             int AddRoadPoint(int index, float right, int? unwrappedIndex = null)
             {
-                (roadBuilder.Color, roadBuilder.AmbientLightFraction) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
+                roadBuilder.Color = tone.WithAlpha((byte)(Track.RubberAmount[index] * 255));
+                roadBuilder.AmbientLightFraction = Track.GetLightLevel(index);
                 return roadBuilder.Point(Track.At(index, right), new(right - Track.Racing[index], (unwrappedIndex ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
@@ -49,8 +52,10 @@ public sealed partial class CircuitModel
                 for (var i = from; i < to; i++)
                     for (var stripeIndex = 0; stripeIndex < 2; stripeIndex++)
                     {
-                        (kerbBuilder.Color, kerbBuilder.AmbientLightFraction) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
-                        var (start, end) = ((i + stripeIndex * 0.5f) * Track.Spacing, (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing);
+                        kerbBuilder.Color = ((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White;
+                        kerbBuilder.AmbientLightFraction = Track.GetLightLevel(i);
+                        var start = (i + stripeIndex * 0.5f) * Track.Spacing;
+                        var end = (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing;
                         AddRoadSurface(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
                         AddRoadSurface(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
                     }

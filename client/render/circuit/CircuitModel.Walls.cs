@@ -17,7 +17,8 @@ public sealed partial class CircuitModel
     {
         var concreteMaterial = CreatePlainMaterial(2);
         var boardMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintAdvertisingBoards(), 2);
-        var (fenceMaterial, postMaterial) = (CreateTexturedMaterial(CircuitTexturePainter.PaintFence(), 8), CreatePlainMaterial(8));
+        var fenceMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintFence(), 8);
+        var postMaterial = CreatePlainMaterial(8);
         fenceMaterial.IsTwoSided = true;
         foreach (var material in new[] { fenceMaterial, postMaterial })
         {
@@ -83,8 +84,8 @@ public sealed partial class CircuitModel
             if (!(IsStreetBetweenWalls || Track.ShareOfMaxRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
-                var (a, b) = (Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight),
-                    Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight));
+                var a = Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight);
+                var b = Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight);
                 var down = new Vector3(0, FenceHeight, 0);
                 fenceBuilder.AddFace(a, b, b - down, a - down, new(k * 2, 0), new(k * 2 + 2, 1.3f));
             }
@@ -108,13 +109,15 @@ public sealed partial class CircuitModel
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
-        var (textureTop, textureBottom) = (row / (float)CircuitTexturePainter.AdvertisingBoardCount, (row + 1) / (float)CircuitTexturePainter.AdvertisingBoardCount);
+        var textureTop = row / (float)CircuitTexturePainter.AdvertisingBoardCount;
+        var textureBottom = (row + 1) / (float)CircuitTexturePainter.AdvertisingBoardCount;
         // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {
-            var (textureStart, textureEnd) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
-            var (a, b) = (Track.At(k, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k)) - 0.03f), topHeight),
-                Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight));
+            var textureStart = (k - from) / (float)(to - from);
+            var textureEnd = (k + 1 - from) / (float)(to - from);
+            var a = Track.At(k, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k)) - 0.03f), topHeight);
+            var b = Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight);
             var down = new Vector3(0, topHeight - bottomHeight, 0);
             if (sideSign < 0) builder.AddFace(a, b, b - down, a - down, new(textureStart, textureTop), new(textureEnd, textureBottom));
             else builder.AddFace(b, a, a - down, b - down, new(1 - textureEnd, textureTop), new(1 - textureStart, textureBottom));
@@ -124,7 +127,9 @@ public sealed partial class CircuitModel
     /// <summary>Places the lamp masts, and marshals in front of their huts.</summary>
     private void BuildMastsAndMarshals(Material material)
     {
-        var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
+        var masts = new List<Instance>();
+        var huts = new List<Instance>();
+        var marshals = new List<(Vector3, SKColor)>();
         for (var i = TrackGeometry.TrackPiecesBeforeFirstFloodlight; i < Track.Count; i += TrackGeometry.TrackPiecesBetweenFloodlights)
         {
             var number = i / TrackGeometry.TrackPiecesBetweenFloodlights;
@@ -151,7 +156,8 @@ public sealed partial class CircuitModel
     {
         var mastBuilder = new MeshBuilder { Color = new SKColor(150, 156, 166) };
         mastBuilder.AddBox(new(0, 12, 0), new(0.35f, 24, 0.35f));
-        (mastBuilder.Color, mastBuilder.Surface) = (new SKColor(235, 236, 240), SurfaceKind.Lamp);
+        mastBuilder.Color = new SKColor(235, 236, 240);
+        mastBuilder.Surface = SurfaceKind.Lamp;
         mastBuilder.AddBox(new(0, 24.2f, 0), new(2.4f, 0.9f, 2.4f));
         return mastBuilder.Build("mast");
     }

@@ -26,7 +26,12 @@ public sealed partial class CircuitModel
     /// <param name="teams">The teams, in the order of their garages.</param>
     public CircuitModel(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
     {
-        (Root, _currentParent, Venue, _scenery, _circuitName, _teams) = (root, root, venue, venue.Scenery, name, teams);
+        Root = root;
+        _currentParent = root;
+        Venue = venue;
+        _scenery = venue.Scenery;
+        _circuitName = name;
+        _teams = teams;
         _random = new Random(venue.Scenery.Seed * 31 + 7);
         Track = new TrackGeometry(venue, layout);
     }
@@ -168,7 +173,10 @@ public sealed partial class CircuitModel
     private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool castsShadows = false, bool isVisibleInReflections = false)
     {
         var part = new Node(name, _currentParent).Add<MeshRenderer>();
-        (part.Mesh, part.Material, part.CastsShadows, part.IsVisibleInReflections) = (builder.Build(name), material, castsShadows, isVisibleInReflections);
+        part.Mesh = builder.Build(name);
+        part.Material = material;
+        part.CastsShadows = castsShadows;
+        part.IsVisibleInReflections = isVisibleInReflections;
         return part;
     }
 
@@ -185,14 +193,19 @@ public sealed partial class CircuitModel
         for (var i = from; i <= to; i++)
         {
             var points = profile(i);
-            if (previousPoints == null || colour != builder.Color) (sharedVertexIndexes, colour) = (new (int, int)?[points.Length], builder.Color);
+            if (previousPoints == null || colour != builder.Color)
+            {
+                sharedVertexIndexes = new (int, int)?[points.Length];
+                colour = builder.Color;
+            }
             if (previousPoints != null)
                 for (var k = 0; k + 1 < points.Length; k++)
                 {
                     var edge = points[k + 1] - points[k];
                     if (edge == default) continue;
                     edge = Vector2.Normalize(edge);
-                    var (previousRightDirection, rightDirection) = (Track.Right[Track.Wrap(i - 1)], Track.Right[Track.Wrap(i)]);
+                    var previousRightDirection = Track.Right[Track.Wrap(i - 1)];
+                    var rightDirection = Track.Right[Track.Wrap(i)];
                     var previousNormal = new Vector3(-edge.Y * previousRightDirection.X, edge.X, -edge.Y * previousRightDirection.Y);
                     var normal = new Vector3(-edge.Y * rightDirection.X, edge.X, -edge.Y * rightDirection.Y);
                     builder.AmbientLightFraction = light?.Invoke(k) ?? 1;
@@ -303,7 +316,8 @@ public sealed class Floodlights : Component
         _glowRenderer.IsGlowing = true;
         _glowRenderer.Clear();
         _roadLightRenderer ??= new Node("Pools", Node).Add<SoftParticleRenderer>();
-        (_roadLightRenderer.IsGlowing, _roadLightRenderer.IsFlatOnGround) = (true, true);
+        _roadLightRenderer.IsGlowing = true;
+        _roadLightRenderer.IsFlatOnGround = true;
         _roadLightRenderer.Clear();
         if (lampBrightness < 0.5f) return;
         foreach (var position in LampPositions) _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));

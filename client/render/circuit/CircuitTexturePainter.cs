@@ -56,7 +56,8 @@ public static class CircuitTexturePainter
         using var paint = new SKPaint { Color = outlineColour ?? colour, IsAntialias = true,
             Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
         if (outlineColour != null) canvas.DrawText(text, area.MidX - bounds.MidX, area.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
-        (paint.Color, paint.Style) = (colour, SKPaintStyle.Fill);
+        paint.Color = colour;
+        paint.Style = SKPaintStyle.Fill;
         canvas.DrawText(text, area.MidX - bounds.MidX, area.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 

@@ -70,7 +70,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         }
         for (var x = -440; x < 440; x += 20)
         {
-            var (from, to) = (GetBridgeCableHeight(x), GetBridgeCableHeight(x + 20));
+            var from = GetBridgeCableHeight(x);
+            var to = GetBridgeCableHeight(x + 20);
             foreach (var z in new[] { -6f, 6 }) AddBeam(new(x, from, z), new(x + 20, to, z), 0.7f);
             AddBox(new SKColor(90, 140, 118), x, 20, 6, 0.5f, from - 20, 0.5f);
         }
@@ -234,7 +235,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     {
         for (var i = 0; i < 26; i++)
         {
-            var (x, z, size) = (i % 9 * 26f - 104 + i * 5 % 7, i / 9 * 44f, 0.7f + i * 7 % 10 * 0.09f);
+            var x = i % 9 * 26f - 104 + i * 5 % 7;
+            var z = i / 9 * 44f;
+            var size = 0.7f + i * 7 % 10 * 0.09f;
             b.Color = i % 5 == 3 ? new SKColor(34, 52, 92) : SKColors.White;
             b.AddBox(new(x, 1.2f * size, z), new(6 * size, 2.8f * size, 26 * size));
             b.Color = SKColors.White;
@@ -315,7 +318,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             foreach (var z in new[] { -1f, 1 })
                 for (var i = 0; i < 12; i++)
                 {
-                    var (from, to) = (GetTowerLegOffset(i * 12), GetTowerLegOffset(i * 12 + 12));
+                    var from = GetTowerLegOffset(i * 12);
+                    var to = GetTowerLegOffset(i * 12 + 12);
                     b.Color = Iron;
                     AddBeam(new(x * from, i * 12, z * from), new(x * to, i * 12 + 12, z * to), 3.6f - i * 0.22f);
                     AddBeam(new(x * from, i * 12, z * from), new(x * to, i * 12 + 12, -z * to), 0.9f);
@@ -404,7 +408,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     /// <summary>Adds a ring of lit windows.</summary>
     private void AddRingOfLitWindows(float height, float radius, SKColor colour)
     {
-        (b.Color, b.Surface) = (colour, SurfaceKind.Lamp);
+        b.Color = colour;
+        b.Surface = SurfaceKind.Lamp;
         b.AddRoundShape(new(0, height, 0), [new(radius, 0), new(radius, 1.6f)], 10);
         b.Surface = SurfaceKind.Plain;
     }
@@ -441,7 +446,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         for (var ring = 0; ring + 1 < ringRadiusShares.Length; ring++)
             for (var side = 0; side < sideCount; side++)
             {
-                var (a, c) = (first + ring * sideCount + side, first + ring * sideCount + (side + 1) % sideCount);
+                var a = first + ring * sideCount + side;
+                var c = first + ring * sideCount + (side + 1) % sideCount;
                 b.AddQuad(a, c, c + sideCount, a + sideCount);
             }
     }

@@ -80,7 +80,8 @@ public sealed class TrackGeometry
     private float ComputeSmoothedHeading(int index)
     {
         const float averagingDistance = 100;
-        var (averagedPieceCount, angleSum) = ((int)(averagingDistance / Spacing), 0f);
+        var averagedPieceCount = (int)(averagingDistance / Spacing);
+        var angleSum = 0f;
         for (var side = -1; side <= 1; side += 2)
             for (var (i, angle) = (1, 0f); i <= averagedPieceCount; i++) angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
         return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * averagedPieceCount + 1);
@@ -138,7 +139,7 @@ public sealed class TrackGeometry
         {
             var ahead = Curvature[(i + 2) % Count];
             var previousCurvature = Curvature[(i + Count - 9) % Count];
-            hasKerb[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f)
+            hasKerb[i] = (ahead * sideSign > 0.0035f || (previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f))
                 && !(Venue.Pits.Sign == sideSign && GetPitLaneLateralOffset(i) != null);
         }
         const int minKerbPieceCount = 8;
@@ -175,7 +176,8 @@ public sealed class TrackGeometry
     /// </summary>
     public float? GetPitLaneLateralOffset(int index)
     {
-        var (distanceFromStartLine, pits) = (GetPositionAlongLap(index), Venue.Pits);
+        var distanceFromStartLine = GetPositionAlongLap(index);
+        var pits = Venue.Pits;
         if (distanceFromStartLine < pits.EntryStart || distanceFromStartLine > pits.ExitEnd) return null;
         var pitLaneTransitionShare = distanceFromStartLine < pits.LaneStart ? (distanceFromStartLine - pits.EntryStart) / PitLane.EntryOrExitLength
             : distanceFromStartLine > pits.LaneEnd ? (pits.ExitEnd - distanceFromStartLine) / PitLane.EntryOrExitLength : 1;
@@ -197,8 +199,8 @@ public sealed class TrackGeometry
         const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.LightingConditions.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
-        var (pieceCountFromFirstMast, piecesFromFirstToLastMast) = (Wrap(index - TrackPiecesBeforeFirstFloodlight),
-            (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights);
+        var pieceCountFromFirstMast = Wrap(index - TrackPiecesBeforeFirstFloodlight);
+        var piecesFromFirstToLastMast = (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights;
         var piecesFromFirstToPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights, piecesFromFirstToLastMast);
         var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - piecesFromFirstToPreviousMast,
             (piecesFromFirstToPreviousMast == piecesFromFirstToLastMast ? Count : piecesFromFirstToPreviousMast + TrackPiecesBetweenFloodlights)
@@ -244,7 +246,11 @@ public sealed class TrackGeometry
                     foreach (var i in list)
                     {
                         var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
-                        if (distance < best) (best, nearestTrackPieceIndex) = (distance, i);
+                        if (distance < best)
+                        {
+                            best = distance;
+                            nearestTrackPieceIndex = i;
+                        }
                     }
         return nearestTrackPieceIndex < 0 ? 1000 : MathF.Sqrt(best);
     }
@@ -261,7 +267,8 @@ public sealed class TrackGeometry
     public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestTrackPieceIndex)
     {
         var ahead = Vector2.Dot(position - RoadMiddle[nearestTrackPieceIndex], Forward[nearestTrackPieceIndex]) / Spacing;
-        var (next, share) = (Wrap(nearestTrackPieceIndex + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
+        var next = Wrap(nearestTrackPieceIndex + MathF.Sign(ahead));
+        var share = Math.Min(1, MathF.Abs(ahead));
         var right = Vector2.Normalize(Vector2.Lerp(Right[nearestTrackPieceIndex], Right[next], share));
         var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestTrackPieceIndex], _smoothedRacingLineOffsets[next], share);
         var shareOfFullPitLaneOffset = float.Lerp(GetPitLaneLateralOffset(nearestTrackPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.RoadMiddleToLaneMetres;
@@ -298,7 +305,11 @@ public sealed class TrackGeometry
         foreach (var i in candidatePieceIndexes)
         {
             var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
-            if (distance < best) (best, index) = (distance, i);
+            if (distance < best)
+            {
+                best = distance;
+                index = i;
+            }
         }
         return (index < 0 ? 1000 : MathF.Sqrt(best), index);
     }
@@ -319,7 +330,8 @@ public sealed class TrackGeometry
     /// </summary>
     private float[] WidenPeaks(float[] values, float metresBefore, float metresAfter)
     {
-        var (back, on) = ((int)(metresBefore / Spacing), (int)(metresAfter / Spacing));
+        var back = (int)(metresBefore / Spacing);
+        var on = (int)(metresAfter / Spacing);
         var valuesWithWiderPeaks = new float[Count];
         for (var i = 0; i < Count; i++)
             for (var k = -on; k <= back; k++) valuesWithWiderPeaks[i] = Math.Max(valuesWithWiderPeaks[i], values[Wrap(i + k)]);

@@ -19,7 +19,9 @@ public sealed class EnvironmentAsset
 
     public void SetEnvironmentManager(EnvironmentManager manager)
     {
-        (manager.cloudAmount, manager.cloudSpeed, manager.SunIntensity) = (cloudAmount, cloudSpeed, SunIntensity);
+        manager.cloudAmount = cloudAmount;
+        manager.cloudSpeed = cloudSpeed;
+        manager.SunIntensity = SunIntensity;
         manager.ApplyParameters();
     }
 }

@@ -120,7 +120,7 @@ public sealed class EnvironmentManager : Component
 
     public void SetCloudType(CloudType inType, bool isForced)
     {
-        if (inType == mCurrentCloudType && !isForced || !mCloudsEnabled) return;
+        if ((inType == mCurrentCloudType && !isForced) || !mCloudsEnabled) return;
         mCurrentCloudType = inType;
         Fade(mOvercastFade, CloudType.Overcast);
         Fade(mCloudyFade, CloudType.Cloudy);

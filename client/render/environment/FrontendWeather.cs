@@ -44,7 +44,8 @@ public sealed class FrontendWeather : Component
         if (mWeatherValue <= 0) return clear;
         if (mCachedAtmospheres is { } cachedAtmospheres && ReferenceEquals(cachedAtmospheres.Clear, clear)) return cachedAtmospheres.Rainy;
         var w = mWeatherValue;
-        var (skyColour, fogColour) = (Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w), Linear(rainFogColor));
+        var skyColour = Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w);
+        var fogColour = Linear(rainFogColor);
         var greyLevel = Vector3.Dot(clear.ZenithColor + clear.HorizonColor, new(.17f));
         var rainyAtmosphere = clear with
         {

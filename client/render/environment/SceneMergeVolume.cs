@@ -20,13 +20,15 @@ public sealed class SceneMergeVolume : Component
         if (!Matrix4x4.Invert(Node.Transform.WorldMatrix, out var worldToBox)) return false;
         if (intersectionType == IntersectionType.Position) return OverlapsUnitCube(Vector3.Transform(renderer.Node.Transform.Position, worldToBox), Vector3.Zero);
         if (renderer.Mesh is not { } mesh) return false;
-        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        var low = new Vector3(float.MaxValue);
+        var high = new Vector3(float.MinValue);
         for (var corner = 0; corner < 8; corner++)
         {
             var cornerPosition = Vector3.Transform(
                 new((corner & 1) == 0 ? mesh.Min.X : mesh.Max.X, (corner & 2) == 0 ? mesh.Min.Y : mesh.Max.Y, (corner & 4) == 0 ? mesh.Min.Z : mesh.Max.Z),
                 renderer.Node.Transform.WorldMatrix);
-            (low, high) = (Vector3.Min(low, cornerPosition), Vector3.Max(high, cornerPosition));
+            low = Vector3.Min(low, cornerPosition);
+            high = Vector3.Max(high, cornerPosition);
         }
         return OverlapsUnitCube(Vector3.Transform((low + high) / 2, worldToBox), Vector3.Abs(Vector3.TransformNormal(high - low, worldToBox)) / 2);
     }
@@ -73,7 +75,9 @@ public sealed class LevelClipGizmo : Component
     protected override void OnFrame()
     {
         var boxTransform = Node.Transform;
-        (UVBoxPosition, UVBoxScale, UVRotationAmount) = (boxTransform.Position, boxTransform.LocalScale, boxTransform.LocalEulerAngles.Y);
+        UVBoxPosition = boxTransform.Position;
+        UVBoxScale = boxTransform.LocalScale;
+        UVRotationAmount = boxTransform.LocalEulerAngles.Y;
         Matrix4x4.Invert(boxTransform.WorldMatrix, out var worldToBox);
         foreach (var material in ClipMaterial)
         {

@@ -76,12 +76,14 @@ public sealed class CVNLightmanager : Component
 
     internal static void Apply(ShaderParameters values, IReadOnlyList<Light?> lights, string valueNamePrefix)
     {
-        var (packedColourPerLight, intensityPerLight) = (Vector4.Zero, Vector4.Zero);
+        var packedColourPerLight = Vector4.Zero;
+        var intensityPerLight = Vector4.Zero;
         for (var i = 0; i < MAX_LIGHT_CAPACITY; i++)
         {
             if (i >= lights.Count || lights[i] is not { } light) continue;
             values.Set($"{valueNamePrefix}_LightPosition{i}", GetPositionOrDirection(light));
-            (packedColourPerLight[i], intensityPerLight[i]) = (EncodedColour(light.Color), light.Intensity);
+            packedColourPerLight[i] = EncodedColour(light.Color);
+            intensityPerLight[i] = light.Intensity;
         }
         values.Set($"{valueNamePrefix}_LightColour", packedColourPerLight);
         values.Set($"{valueNamePrefix}_LightIntensity", intensityPerLight);
@@ -236,7 +238,9 @@ public sealed class CVN_Fog : Component
     {
         var transform = Node.Transform;
         var halfHeight = camera.NearDistance * MathF.Tan(camera.FieldOfView * MathF.PI / 360);
-        var (ahead, right, up) = (transform.Forward * camera.NearDistance, transform.Right * (halfHeight * camera.AspectRatio), transform.Up * halfHeight);
+        var ahead = transform.Forward * camera.NearDistance;
+        var right = transform.Right * (halfHeight * camera.AspectRatio);
+        var up = transform.Up * halfHeight;
         var cornerDistance = (ahead - right + up).Length() * camera.FarDistance / camera.NearDistance;
         var corners = new[] { ahead - right + up, ahead + right + up, ahead + right - up, ahead - right - up };
         var matrix = Matrix4x4.Identity;

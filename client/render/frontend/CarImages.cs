@@ -18,13 +18,18 @@ public class FrontendCarImage : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Picture", out image).Fill();
-        (image.KeepsProportions, image.CatchesTouches) = (true, false);
+        image.KeepsProportions = true;
+        image.CatchesTouches = false;
     }
 
     protected override void OnActivate()
     {
         image.SetActive(false);
-        if (useImageSize && Node.Rect.Width >= 1) (targetWidth, targetHeight) = ((int)Node.Rect.Width, (int)Node.Rect.Height);
+        if (useImageSize && Node.Rect.Width >= 1)
+        {
+            targetWidth = (int)Node.Rect.Width;
+            targetHeight = (int)Node.Rect.Height;
+        }
         mRenderTarget = new(targetWidth, targetHeight, useAntiAliasing ? 2 : 1);
     }
 
@@ -113,7 +118,8 @@ public class LoadingScreenCarImage : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Picture", out image).Fill();
-        (image.KeepsProportions, image.CatchesTouches) = (true, false);
+        image.KeepsProportions = true;
+        image.CatchesTouches = false;
     }
 
     protected override void OnActivate()
@@ -149,7 +155,8 @@ public sealed class RenderTexturePool(int capacity)
             if (mPooledTextures.Count >= mCapacity - 1) DestroyOldestTexture();
             mPooledTextures.Add(entry = new() { renderTexture = new(width, height, supersamplingPerAxis) });
         }
-        (entry.inUse, entry.lastAccess) = (true, Clock.RealTime);
+        entry.inUse = true;
+        entry.lastAccess = Clock.RealTime;
         return entry.renderTexture;
     }
 
@@ -165,7 +172,8 @@ public sealed class RenderTexturePool(int capacity)
     public bool ReleaseTarget(RenderTexture texture)
     {
         if (mPooledTextures.Find(pooledTexture => pooledTexture.renderTexture == texture) is not { } entry) return false;
-        (entry.inUse, entry.lastAccess) = (false, Clock.RealTime);
+        entry.inUse = false;
+        entry.lastAccess = Clock.RealTime;
         return true;
     }
 

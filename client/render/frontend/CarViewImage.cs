@@ -50,7 +50,8 @@ public class CarViewImage : UIElement
     {
         ui.Put("Picture", out picture).Fill().Hidden();
         ui.Put("Flat", out flatDrawing).Fill().Hidden();
-        (picture.KeepsProportions, picture.CatchesTouches) = (true, false);
+        picture.KeepsProportions = true;
+        picture.CatchesTouches = false;
     }
 
     /// <summary>Shows a car in this livery; null hides the image.</summary>
@@ -63,7 +64,8 @@ public class CarViewImage : UIElement
     public void Setup(LiveryPropertiesEntry inLivery, SideCamera.Angles inAngle)
     {
         var isUnchanged = isSetup && inLivery == mLiveryData && inAngle == mView;
-        (mLiveryData, mView) = (inLivery, inAngle);
+        mLiveryData = inLivery;
+        mView = inAngle;
         if (!isUnchanged) mSecondsWaitedForPicture = 0;
         var carDisplay = CarDisplay;
         ShowDrawingInsteadOf3D(carDisplay == null);
@@ -107,11 +109,20 @@ public class CarViewImage : UIElement
             else picture.SetActive(false);
             return;
         }
-        if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
-        if (shared is { MayHaveLostContent: false }) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
+        if (mIsLoadedFromCache)
+        {
+            mRenderTarget = null;
+            mIsLoadedFromCache = false;
+        }
+        if (shared is { MayHaveLostContent: false })
+        {
+            mRenderTarget = shared;
+            mIsLoadedFromCache = true;
+        }
         else
         {
-            var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
+            var width = (int)Math.Max(64, Node.Rect.Width);
+            var height = (int)Math.Max(32, Node.Rect.Height);
             mRenderTarget ??= shared ?? (cache == null && TexturePool.HasFreeTexture
                 ? TexturePool.BindTarget(width, height, useAntiAliasing ? 2 : 1)
                 : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
@@ -166,7 +177,8 @@ public class CarViewImage : UIElement
     private void ReleaseTarget()
     {
         if (!mIsLoadedFromCache && mRenderTarget is { } target && !TexturePool.ReleaseTarget(target)) target.Dispose();
-        (mRenderTarget, mIsLoadedFromCache) = (null, false);
+        mRenderTarget = null;
+        mIsLoadedFromCache = false;
     }
 
     protected override void OnActivate() => SetupPlayerCar();

@@ -18,7 +18,8 @@ public static class EngineAndPartMeshes
     /// <summary>A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.</summary>
     public static Mesh Engine(SKColor first, SKColor second, int variant = 0)
     {
-        var (coverColour, trimColour) = (first.WithAlpha(0), second.WithAlpha(0));
+        var coverColour = first.WithAlpha(0);
+        var trimColour = second.WithAlpha(0);
         var b = new MeshBuilder();
 
         AddCrankcase(b);
@@ -150,8 +151,10 @@ public static class EngineAndPartMeshes
         var gearCount = 4 + variant;
         for (var i = 0; i < gearCount; i++)
         {
-            var (share, width) = (i / (float)(gearCount - 1), .42f / gearCount);
-            var (z, largeRadius) = (-.36f + .74f * share, .27f - .132f * share);
+            var share = i / (float)(gearCount - 1);
+            var width = .42f / gearCount;
+            var z = -.36f + .74f * share;
+            var largeRadius = .27f - .132f * share;
             UseMetal(b, i == gearCount / 2 ? accentColour.WithAlpha(0) : variant == 0 ? Iron : Steel, .6f + variant * .08f);
             AddGear(b, new(0, .3f, z), largeRadius, 22 - (int)(8 * share), width, 0);
             UseMetal(b, i % 2 == 0 ? variant >= 3 ? Gold : variant >= 1 ? Copper : Iron : variant == 4 ? Black : Iron, .8f);
@@ -194,8 +197,10 @@ public static class EngineAndPartMeshes
         UsePaint(b, accentColour.WithAlpha(0), .92f);
         for (var i = 0; i < 12; i++)
         {
-            var (a, c) = ((28 + i * 6.6f) * MathF.PI / 180, (28 + (i + 1) * 6.6f) * MathF.PI / 180);
-            var (innerRadius, outerRadius) = (.29f - (i is 0 or 11 ? -.03f : 0), .49f - (i is 0 or 11 ? .03f : 0));
+            var a = (28 + i * 6.6f) * MathF.PI / 180;
+            var c = (28 + (i + 1) * 6.6f) * MathF.PI / 180;
+            var innerRadius = .29f - (i is 0 or 11 ? -.03f : 0);
+            var outerRadius = .49f - (i is 0 or 11 ? .03f : 0);
             Extrude(b, [At(a, innerRadius), At(a, outerRadius), At(c, outerRadius), At(c, innerRadius)], -.13f, -.05f);
             Extrude(b, [At(a, innerRadius), At(a, outerRadius), At(c, outerRadius), At(c, innerRadius)], .05f, .13f);
             Extrude(b, [At(a, .45f), At(a, outerRadius), At(c, outerRadius), At(c, .45f)], -.05f, .05f);
@@ -264,8 +269,18 @@ public static class EngineAndPartMeshes
 
     // ---- Pieces ----
 
-    private static void UseMetal(MeshBuilder b, SKColor colour, float gloss) => (b.Surface, b.Color, b.Gloss) = (SurfaceKind.Metal, colour, gloss);
-    private static void UsePaint(MeshBuilder b, SKColor colour, float gloss) => (b.Surface, b.Color, b.Gloss) = (SurfaceKind.Plain, colour, gloss);
+    private static void UseMetal(MeshBuilder b, SKColor colour, float gloss)
+    {
+        b.Surface = SurfaceKind.Metal;
+        b.Color = colour;
+        b.Gloss = gloss;
+    }
+    private static void UsePaint(MeshBuilder b, SKColor colour, float gloss)
+    {
+        b.Surface = SurfaceKind.Plain;
+        b.Color = colour;
+        b.Gloss = gloss;
+    }
 
     private static Mesh FinishMesh(MeshBuilder b, string name, int variant)
     {
@@ -405,7 +420,8 @@ public static class EngineAndPartMeshes
             var endCentreVertex = b.Point(path[end]);
             for (var j = 0; j < pointsPerRing; j++)
             {
-                var (p, q) = (first + end * (pointsPerRing + 1) + j, first + end * (pointsPerRing + 1) + j + 1);
+                var p = first + end * (pointsPerRing + 1) + j;
+                var q = first + end * (pointsPerRing + 1) + j + 1;
                 b.AddTriangle(endCentreVertex, back ? q : p, back ? p : q);
             }
         }

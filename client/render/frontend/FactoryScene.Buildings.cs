@@ -55,7 +55,9 @@ public sealed partial class FactoryScene
     internal static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool castsShadows = true)
     {
         var part = new Node(name, parent).Add<MeshRenderer>();
-        (part.Mesh, part.Material, part.CastsShadows) = (builder.Build(name), material, castsShadows);
+        part.Mesh = builder.Build(name);
+        part.Material = material;
+        part.CastsShadows = castsShadows;
         return part;
     }
 
@@ -84,12 +86,15 @@ public sealed partial class FactoryScene
     /// <summary>Builds the first hall, with a saw-tooth roof, and a gate through which one sees the cars being built.</summary>
     private void AddWorkshop(MeshBuilder b, Vector3 size)
     {
-        var (w, h, d) = (size.X, size.Y, size.Z);
+        var w = size.X;
+        var h = size.Y;
+        var d = size.Z;
         AddBox(b, White, new(0, 0, 0), new(w, h, d));
         AddBox(b, _teamColour, new(0, h - 2.7f, -d / 2 - .1f), new(w + .3f, 2.3f, .3f));
         for (var i = 0; i < 5; i++)
         {
-            var (x0, x1) = (-w / 2 + i * w / 5, -w / 2 + (i + 1) * w / 5);
+            var x0 = -w / 2 + i * w / 5;
+            var x1 = -w / 2 + (i + 1) * w / 5;
             b.Color = RoofColour;
             b.AddFace(new(x0, h + 3.2f, d / 2), new(x1, h, d / 2), new(x1, h, -d / 2), new(x0, h + 3.2f, -d / 2));
             b.Color = Steel;
@@ -115,7 +120,9 @@ public sealed partial class FactoryScene
 
     private void AddOffices(MeshBuilder b, Vector3 size)
     {
-        var (w, h, d) = (size.X, size.Y, size.Z);
+        var w = size.X;
+        var h = size.Y;
+        var d = size.Z;
         AddBox(b, DarkGrey, default, new(w, h, d));
         for (var floor = 0; floor <= 5; floor++) AddBox(b, White, new(0, floor * h / 5 - .25f, 0), new(w + 1, .5f, d + 1));
         foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX, Vector3.UnitZ])
@@ -133,7 +140,8 @@ public sealed partial class FactoryScene
     /// <summary>Builds the wind tunnel: a closed loop of pipe, wide at the fan and narrow at the car.</summary>
     private void AddWindTunnel(MeshBuilder b, Vector3 size)
     {
-        var (halfStraightLength, turnRadius) = (size.X / 2 - 10, size.Z / 2 - 4);
+        var halfStraightLength = size.X / 2 - 10;
+        var turnRadius = size.Z / 2 - 4;
         const int steps = 56, sideCount = 14;
         var first = b.Count;
         for (var i = 0; i <= steps; i++)
@@ -187,7 +195,9 @@ public sealed partial class FactoryScene
     /// <summary>Builds the dock where lorries are loaded for the next race.</summary>
     private void AddLoadingDock(MeshBuilder b, Vector3 size)
     {
-        var (w, h, d) = (size.X, size.Y, size.Z);
+        var w = size.X;
+        var h = size.Y;
+        var d = size.Z;
         AddBox(b, White, default, new(w, h, d));
         AddBox(b, _teamColour, new(0, h - 1.2f, 0), new(w + .4f, 1.2f, d + .4f));
         AddBox(b, RoofColour, new(0, h - .4f, 0), new(w - .6f, .7f, d - .6f));
@@ -240,7 +250,9 @@ public sealed partial class FactoryScene
 
     private void AddEngineHouse(MeshBuilder b, Vector3 size)
     {
-        var (w, h, d) = (size.X, size.Y, size.Z);
+        var w = size.X;
+        var h = size.Y;
+        var d = size.Z;
         AddBox(b, new SKColor(150, 92, 82), default, new(w, h - 2, d));
         AddBox(b, RoofColour, new(0, h - 2, 0), new(w + .6f, .7f, d + .6f));
         AddWindows(b, new(0, 1.4f, -d / 2), -Vector3.UnitZ, w - 2, 2, 4, 2.8f, 4);
@@ -298,12 +310,14 @@ public sealed partial class FactoryScene
     /// <summary>Builds the track on which new parts are tested.</summary>
     private void AddTestTrack(MeshBuilder b, Vector3 size)
     {
-        var (halfStraightLength, turnRadius) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);
+        var halfStraightLength = size.X / 2 - size.Z / 2;
+        var turnRadius = size.Z / 2 - 3;
         for (var i = 0; i < 72; i++)
         {
             var (a, startDirection, _) = Loop(i / 72f, halfStraightLength, turnRadius);
             var (c, endDirection, _) = Loop((i + 1) % 72 / 72f, halfStraightLength, turnRadius);
-            var (outwardDirectionAtStart, outwardDirectionAtEnd) = (new Vector3(startDirection.Z, 0, -startDirection.X), new Vector3(endDirection.Z, 0, -endDirection.X));
+            var outwardDirectionAtStart = new Vector3(startDirection.Z, 0, -startDirection.X);
+            var outwardDirectionAtEnd = new Vector3(endDirection.Z, 0, -endDirection.X);
             AddStrip(Tarmac, -3, 3, .05f);
             AddStrip(i % 2 == 0 ? White : _teamColour, 3, 3.8f, .09f);
 
@@ -319,7 +333,9 @@ public sealed partial class FactoryScene
 
     private void AddAtrium(MeshBuilder b, Vector3 size)
     {
-        var (w, h, d) = (size.X, size.Y, size.Z);
+        var w = size.X;
+        var h = size.Y;
+        var d = size.Z;
         for (var i = 0; i < 12; i++)
         {
             var x = -w / 2 + i * w / 12;

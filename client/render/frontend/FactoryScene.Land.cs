@@ -9,7 +9,9 @@ public sealed partial class FactoryScene
     private void BuildConstructionSite(Node node, Vector3 size)
     {
         var b = new MeshBuilder();
-        var (w, h, d) = (size.X, Math.Clamp(size.Y * .75f, 6, 14), size.Z);
+        var w = size.X;
+        var h = Math.Clamp(size.Y * .75f, 6, 14);
+        var d = size.Z;
         AddBox(b, new SKColor(150, 146, 142), default, new(w, .6f, d));
         var floorCount = (int)MathF.Ceiling(h / 4);
         for (var floor = 0; floor < floorCount; floor++)
@@ -109,7 +111,8 @@ public sealed partial class FactoryScene
             for (var x = 0; x <= cellCount; x++)
             {
                 // Put the points of the grass mesh close together near the factory, and further apart towards the hills.
-                var (u, v) = (x * 2f / cellCount - 1, z * 2f / cellCount - 1);
+                var u = x * 2f / cellCount - 1;
+                var v = z * 2f / cellCount - 1;
                 var position = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;
                 var shade = .82f + random.NextSingle() * .18f;
                 grassBuilder.Color = new SKColor((byte)(96 * shade), (byte)(144 * shade), (byte)(112 * shade));
@@ -169,8 +172,11 @@ public sealed partial class FactoryScene
         }
         poleBuilder.SmoothShading(30);
         Show(Node, "Posts", poleBuilder, CircuitModel.CreatePlainMaterial(3));
-        var (glowRenderer, groundGlowRenderer) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
-        (glowRenderer.IsGlowing, groundGlowRenderer.IsGlowing, groundGlowRenderer.IsFlatOnGround) = (true, true, true);
+        var glowRenderer = new Node("Glow", Node).Add<SoftParticleRenderer>();
+        var groundGlowRenderer = new Node("Pools", Node).Add<SoftParticleRenderer>();
+        glowRenderer.IsGlowing = true;
+        groundGlowRenderer.IsGlowing = true;
+        groundGlowRenderer.IsFlatOnGround = true;
         foreach (var post in lampPositions)
         {
             glowRenderer.Add(post, 7, new(1, .86f, .62f, .5f));
@@ -181,13 +187,15 @@ public sealed partial class FactoryScene
     /// <summary>Adds trees all round the factory, but none in front of it.</summary>
     private void BuildWoods(Random random)
     {
-        var (roundTrees, firs) = (new List<Instance>(), new List<Instance>());
+        var roundTrees = new List<Instance>();
+        var firs = new List<Instance>();
         while (roundTrees.Count + firs.Count < 560)
         {
-            var (angle, distance) = (random.NextSingle() * MathF.Tau, 62 + random.NextSingle() * random.NextSingle() * 330);
+            var angle = random.NextSingle() * MathF.Tau;
+            var distance = 62 + random.NextSingle() * random.NextSingle() * 330;
             var position = new Vector2(MathF.Sin(angle) * distance * 1.15f - 6, MathF.Cos(angle) * distance + 6);
-            if (position.X is > -78 and < 56 && position.Y is > -56 and < 50
-                || position.X is > -27 and < -4 && position.Y < 0
+            if ((position.X is > -78 and < 56 && position.Y is > -56 and < 50)
+                || (position.X is > -27 and < -4 && position.Y < 0)
                 || position.X * .62f + position.Y * .79f < -46)
                 continue;
             var size = .75f + random.NextSingle() * .8f;
@@ -214,7 +222,10 @@ public sealed partial class FactoryScene
             var isEnd = i == 0 || i == points.Length - 1;
             points[i].connections = i == 0 ? [points[1]] : isEnd ? [points[i - 1]] : [points[i - 1], points[i + 1]];
             points[i].destinationType = isEnd ? Waypoint.WaypointType.Random : Waypoint.WaypointType.RandomNoRepeat;
-            (points[i].delay, points[i].delayMin, points[i].delayMax, points[i].orientate) = (Waypoint.DelayType.Randomized, isEnd ? 0 : .3f, isEnd ? .2f : 2.5f, true);
+            points[i].delay = Waypoint.DelayType.Randomized;
+            points[i].delayMin = isEnd ? 0 : .3f;
+            points[i].delayMax = isEnd ? .2f : 2.5f;
+            points[i].orientate = true;
         }
         foreach (var (vanColour, start, speed) in new[] { (White, 0, 9f), (_teamColour, 3, 3.4f) })
         {
@@ -231,7 +242,8 @@ public sealed partial class FactoryScene
             node.Transform.LocalPosition = places[start];
             Show(node, "Body", vanBuilder, CircuitModel.CreatePlainMaterial(3));
             var driver = node.Add<WaypointAgent>();
-            (driver.originPoint, driver.speed) = (points[start], speed);
+            driver.originPoint = points[start];
+            driver.speed = speed;
             node.SetActive(true);
         }
     }
@@ -251,7 +263,8 @@ public sealed partial class FactoryScene
         foreach (var (kind, places) in new[] { (Scenery.TreeKind.Round, roundTrees), (Scenery.TreeKind.Fir, firs) })
         {
             var treeRenderer = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
-            (treeRenderer.Instances, treeRenderer.IsVisibleInReflections) = ([.. places], false);
+            treeRenderer.Instances = [.. places];
+            treeRenderer.IsVisibleInReflections = false;
             treeRenderer.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60),
                 new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30),
                 new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];

@@ -99,7 +99,8 @@ public sealed partial class FactoryScene : Component
         var colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber;
         var name = Game.IsActive() ? Game.instance.player.teamName : "";
         if (_background != null && (colour, name) == (_teamColour, _teamName)) return;
-        (_teamColour, _teamName) = (colour, name);
+        _teamColour = colour;
+        _teamName = name;
         foreach (var child in Node.Children.ToArray())
         {
             MeshAndTextureDisposer.Free(child);
@@ -133,12 +134,25 @@ public sealed partial class FactoryScene : Component
 
         var cameraNode = new Node("Camera", Node, active: false);
         camera = cameraNode.Add<Camera>();
-        (camera.FieldOfView, camera.Order, camera.Shift, camera.ShouldSmoothAllEdges) = (27, -10, new(-.3f, -.2f), true);
+        camera.FieldOfView = 27;
+        camera.Order = -10;
+        camera.Shift = new(-.3f, -.2f);
+        camera.ShouldSmoothAllEdges = true;
         _orbitCamera = cameraNode.Add<FrontendCamera>();
-        (_orbitCamera.playerControlled, _orbitCamera.zoom, _orbitCamera.minZoom, _orbitCamera.maxZoom, _orbitCamera.zoomSpeedModifier) = (true, Distance, 120, 230, 250);
-        (_orbitCamera.startingPitch, _orbitCamera.startingYaw, _orbitCamera.swingDirection, _orbitCamera.minPitch, _orbitCamera.swingAngle) = (11, 38, 38, 7, 14);
+        _orbitCamera.playerControlled = true;
+        _orbitCamera.zoom = Distance;
+        _orbitCamera.minZoom = 120;
+        _orbitCamera.maxZoom = 230;
+        _orbitCamera.zoomSpeedModifier = 250;
+        _orbitCamera.startingPitch = 11;
+        _orbitCamera.startingYaw = 38;
+        _orbitCamera.swingDirection = 38;
+        _orbitCamera.minPitch = 7;
+        _orbitCamera.swingAngle = 14;
         _fog = cameraNode.Add<CVN_Fog>();
-        (_fog._FogColor, _fog._FogSunColor, _fog._Density) = (new(.40f, .25f, .46f), EveningAtmosphere.HazeColorNearSun, .0006f);
+        _fog._FogColor = new(.40f, .25f, .46f);
+        _fog._FogSunColor = EveningAtmosphere.HazeColorNearSun;
+        _fog._Density = .0006f;
         cameraNode.SetActive(true);
     }
 
@@ -156,9 +170,12 @@ public sealed partial class FactoryScene : Component
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
         var topMiddle = bottomMiddle + new Vector3(0, height, 0);
-        (b.Color, b.Surface, b.Gloss) = (colour, isLit ? SurfaceKind.Lamp : SurfaceKind.Glass, isLit ? 0 : .9f);
+        b.Color = colour;
+        b.Surface = isLit ? SurfaceKind.Lamp : SurfaceKind.Glass;
+        b.Gloss = isLit ? 0 : .9f;
         b.AddFace(topMiddle - right, topMiddle + right, bottomMiddle + right, bottomMiddle - right);
-        (b.Surface, b.Gloss) = (SurfaceKind.Plain, 0);
+        b.Surface = SurfaceKind.Plain;
+        b.Gloss = 0;
     }
 
     /// <summary>Adds a window. About half of the windows are lit.</summary>
@@ -173,7 +190,8 @@ public sealed partial class FactoryScene : Component
 
     internal static void AddWindows(MeshBuilder b, Vector3 bottomMiddle, Vector3 outward, float width, int floorCount, float high, float windowSpacing, int seed)
     {
-        var (count, right) = (Math.Max(1, (int)(width / windowSpacing)), Vector3.Cross(outward, Vector3.UnitY));
+        var count = Math.Max(1, (int)(width / windowSpacing));
+        var right = Vector3.Cross(outward, Vector3.UnitY);
         for (var floor = 0; floor < floorCount; floor++)
             for (var i = 0; i < count; i++)
                 AddWindow(b, bottomMiddle + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0),
@@ -199,7 +217,8 @@ public sealed partial class FactoryScene : Component
         var steps = (int)(Vector3.Distance(from, to) / width / 1.3f);
         for (var i = 0; i < steps; i++)
         {
-            var (a, c) = (Vector3.Lerp(from, to, i / (float)steps), Vector3.Lerp(from, to, (i + 1) / (float)steps));
+            var a = Vector3.Lerp(from, to, i / (float)steps);
+            var c = Vector3.Lerp(from, to, (i + 1) / (float)steps);
             for (var k = 0; k < 4; k++) AddBeam(b, colour, a + corners[(k + i) % 4], c + corners[(k + i + 1) % 4], .12f);
         }
     }

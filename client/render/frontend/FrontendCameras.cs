@@ -39,7 +39,12 @@ public sealed class FrontendCamera : Component
     public void SetState(State inState) => mState = inState;
 
     /// <summary>Turns the camera by this angle. The turn starts and ends slowly. It stops if the player drags the view.</summary>
-    public void TurnBy(float degrees, float seconds) => (mTurnAngle, mTurnDuration, mElapsedTurnSeconds) = (degrees, seconds, 0);
+    public void TurnBy(float degrees, float seconds)
+    {
+        mTurnAngle = degrees;
+        mTurnDuration = seconds;
+        mElapsedTurnSeconds = 0;
+    }
 
     /// <summary>How much of the turn by <see cref="TurnBy"/> is done, from 0 to 1.</summary>
     public float turnProgress => mElapsedTurnSeconds < mTurnDuration ? mElapsedTurnSeconds / mTurnDuration : 1;
@@ -48,8 +53,17 @@ public sealed class FrontendCamera : Component
 
     protected override void OnActivate()
     {
-        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnDuration) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
-        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -minOrbitSpeed : minOrbitSpeed);
+        mCurrentZoom = zoom;
+        mRotationTimer = delayTimeAutoRotationStart;
+        mPitchSpeed = 0;
+        mZoomSpeed = 0;
+        mTurnDuration = 0;
+        if (playerControlled)
+        {
+            mYaw = startingYaw;
+            pitch = startingPitch;
+            mOrbitSpeed = swapStartingRotationDirection ? -minOrbitSpeed : minOrbitSpeed;
+        }
         if (controlObjects)
         {
             mStartPoses.Clear();
@@ -152,18 +166,24 @@ public sealed class SideCamera : Component
         RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.AspectRatio));
     }
 
-    public void SetTarget((Vector3 Centre, Vector3 Size) targetBounds, Angles cameraAngle) => (mTargetSize, mAngle) = (targetBounds, cameraAngle);
+    public void SetTarget((Vector3 Centre, Vector3 Size) targetBounds, Angles cameraAngle)
+    {
+        mTargetSize = targetBounds;
+        mAngle = cameraAngle;
+    }
     public void SetTarget(Node inObject, Angles cameraAngle) => SetTarget(MeasureTarget(inObject), cameraAngle);
 
     /// <summary>The bounding box of an object without its shadow.</summary>
     public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node inObject)
     {
-        var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        var min = new Vector3(float.MaxValue);
+        var max = new Vector3(float.MinValue);
         foreach (var part in inObject.GetAllBelow<MeshRenderer>(shouldIncludeInactive: false))
         {
             if (part.Mesh is not { } mesh || part.Node.Name.EndsWith("ShadowPlane", StringComparison.Ordinal)) continue;
             var position = part.Node.Transform.Position;
-            (min, max) = (Vector3.Min(min, position + mesh.Min), Vector3.Max(max, position + mesh.Max));
+            min = Vector3.Min(min, position + mesh.Min);
+            max = Vector3.Max(max, position + mesh.Max);
         }
         return min.X > max.X ? default : ((min + max) / 2, max - min);
     }

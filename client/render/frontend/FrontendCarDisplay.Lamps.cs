@@ -20,7 +20,9 @@ public sealed partial class FrontendCarDisplay
             node.Transform.LocalPosition = position;
             node.Transform.LookAt(Vector3.Zero);
             var lamp = node.Add<Light>();
-            (lamp.IsOnlyForAssignedObjects, lamp.Color, lamp.Range) = (true, colour, 14);
+            lamp.IsOnlyForAssignedObjects = true;
+            lamp.Color = colour;
+            lamp.Range = 14;
             node.Add<SpotlightFix>().intensity = strength;
             node.Add<CVNLight>();
         }

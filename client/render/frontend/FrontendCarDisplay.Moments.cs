@@ -33,15 +33,18 @@ public sealed partial class FrontendCarDisplay
         var node = new Node("RevealCamera", Node, active: false);
         var normalCamera = sceneCamera.Get<Camera>()!;
         revealCamera = node.Add<Camera>();
-        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.AntialiasedObjectBounds) =
-            (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.AntialiasedObjectBounds);
+        revealCamera.FieldOfView = normalCamera.FieldOfView;
+        revealCamera.Atmosphere = normalCamera.Atmosphere;
+        revealCamera.Order = normalCamera.Order;
+        revealCamera.AntialiasedObjectBounds = normalCamera.AntialiasedObjectBounds;
         mRevealRailCamera = node.Add<FrontendRailCamera>();
     }
 
     private void StartRevealCameraMove()
     {
         mSecondsSinceCameraMoveStart = 0;
-        (mRevealRailCamera.start, mRevealRailCamera.startRotation) = (RevealCameraStartPosition, RevealCameraStartRotation);
+        mRevealRailCamera.start = RevealCameraStartPosition;
+        mRevealRailCamera.startRotation = RevealCameraStartRotation;
         sceneCamera.Get<Camera>()!.Enabled = false;
         mRevealRailCamera.Node.SetActive(true);
         UpdateRevealCameraMove();
@@ -54,7 +57,8 @@ public sealed partial class FrontendCarDisplay
     private void UpdateRevealCameraMove()
     {
         var endTransform = sceneCamera.Node.Transform;
-        (mRevealRailCamera.end, mRevealRailCamera.endRotation) = (endTransform.Position, endTransform.LocalEulerAngles);
+        mRevealRailCamera.end = endTransform.Position;
+        mRevealRailCamera.endRotation = endTransform.LocalEulerAngles;
         var t = Math.Min(1, mSecondsSinceCameraMoveStart / revealCameraMoveSeconds);
         mRevealRailCamera.progress = t * t * (3 - 2 * t);
         revealCamera.FocusPoint = sceneCamera.targetOffset;
@@ -76,7 +80,11 @@ public sealed partial class FrontendCarDisplay
     }
 
     /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
-    public void SweepLightOverCar() => (mCarLightSweepProgress, mPreviousLiveryTexture) = (0, null);
+    public void SweepLightOverCar()
+    {
+        mCarLightSweepProgress = 0;
+        mPreviousLiveryTexture = null;
+    }
 
     /// <summary>
     /// Changes the livery that is shown, as soon as it has been painted in the background. If the car body stays the
@@ -91,13 +99,15 @@ public sealed partial class FrontendCarDisplay
     /// <summary>Turns the car round once and changes its livery halfway. The turn is fastest then, which hides the change.</summary>
     public void RotateCarAndChangeLivery(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
-        (mNextLivery, mFullTurnSeconds, mOnLiveryChange) = (livery, seconds, onLiveryChange);
+        mNextLivery = livery;
+        mFullTurnSeconds = seconds;
+        mOnLiveryChange = onLiveryChange;
         ChangeLiveryWhenTextureReady();
     }
 
     private void ChangeLiveryWhenTextureReady()
     {
-        if (mNextLivery is not { } livery || mIsSceneShown && !customizedCar.IsReady(livery)) return;
+        if (mNextLivery is not { } livery || (mIsSceneShown && !customizedCar.IsReady(livery))) return;
         if (mOnLiveryChange is { } change)
         {
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
@@ -106,23 +116,33 @@ public sealed partial class FrontendCarDisplay
             if (!mIsRotatingForLiveryChange) orbitCamera.TurnBy(360, mFullTurnSeconds);
             mIsRotatingForLiveryChange = orbitCamera.turnProgress < .5f;
             if (mIsRotatingForLiveryChange) return;
-            (mNextLivery, mOnLiveryChange) = (null, null);
+            mNextLivery = null;
+            mOnLiveryChange = null;
             customizedCar.SetLivery(livery, true);
             change();
             return;
         }
         mNextLivery = null;
-        var (body, picture) = (customizedCar.body, customizedCar.picture);
+        var body = customizedCar.body;
+        var picture = customizedCar.picture;
         customizedCar.SetLivery(livery, true);
         if (body == null || !mIsSceneShown) return;
         if (customizedCar.body != body) RevealFromDark();
-        else (mCarLightSweepProgress, mPreviousLiveryTexture) = (0, picture);
+        else
+        {
+            mCarLightSweepProgress = 0;
+            mPreviousLiveryTexture = picture;
+        }
     }
 
     private void EndVisualEffects()
     {
-        (mCarLightSweepProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsRotatingForLiveryChange) =
-            (1, float.MaxValue, null, null, null, false);
+        mCarLightSweepProgress = 1;
+        mSecondsSinceReveal = float.MaxValue;
+        mPreviousLiveryTexture = null;
+        mNextLivery = null;
+        mOnLiveryChange = null;
+        mIsRotatingForLiveryChange = false;
         EndRevealCameraMove();
         UpdateCarLightSweep();
     }

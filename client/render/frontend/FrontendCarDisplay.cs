@@ -59,8 +59,10 @@ public sealed partial class FrontendCarDisplay : Component
         mFloor = new Node("Floor", frontendDisplay).Add<MeshRenderer>();
         var floorMesh = new MeshBuilder();
         floorMesh.AddDisc(default, 14);
-        (mFloor.Mesh, mFloor.Material, mFloor.IsVisibleInReflections, mFloor.CastsShadows) =
-            (floorMesh.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
+        mFloor.Mesh = floorMesh.Build("floor");
+        mFloor.Material = new Material("StudioFloor") { Blending = Blending.Alpha };
+        mFloor.IsVisibleInReflections = false;
+        mFloor.CastsShadows = false;
         mGarage = new TeamGarage(frontendDisplay);
         mGarageScenery = new GarageScenery(frontendDisplay);
         backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
@@ -80,11 +82,20 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var node = new Node(name, parent, active: false);
         var camera = node.Add<Camera>();
-        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.AntialiasedObjectBounds) =
-            (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
+        camera.FieldOfView = 31;
+        camera.Atmosphere = Atmosphere.Showroom;
+        camera.Order = -10;
+        camera.Shift = position;
+        camera.AntialiasedObjectBounds = (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f));
         var orbitingCamera = node.Add<FrontendCamera>();
-        (orbitingCamera.playerControlled, orbitingCamera.zoom, orbitingCamera.minZoom, orbitingCamera.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
-        (orbitingCamera.startingPitch, orbitingCamera.startingYaw, orbitingCamera.swingDirection, orbitingCamera.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
+        orbitingCamera.playerControlled = true;
+        orbitingCamera.zoom = zoom;
+        orbitingCamera.minZoom = zoom - 1.6f;
+        orbitingCamera.maxZoom = zoom + 2.4f;
+        orbitingCamera.startingPitch = 8;
+        orbitingCamera.startingYaw = 218;
+        orbitingCamera.swingDirection = 218;
+        orbitingCamera.targetOffset = new(0, 0.55f, 0);
         return orbitingCamera;
     }
 
@@ -164,7 +175,11 @@ public sealed partial class FrontendCarDisplay : Component
 
         // The player keeps his view of the car when he goes from the garage to the liveries and back.
         var other = screen == "GarageScreen" ? "LiveryScreen" : screen == "LiveryScreen" ? "GarageScreen" : "";
-        if (mScreenCameras.TryGetValue(other, out var last)) (selected.startingPitch, selected.startingYaw) = (last.pitch == 40 ? last.startingPitch : last.pitch, last.yaw);
+        if (mScreenCameras.TryGetValue(other, out var last))
+        {
+            selected.startingPitch = last.pitch == 40 ? last.startingPitch : last.pitch;
+            selected.startingYaw = last.yaw;
+        }
         selected.Node.SetActive(true);
     }
 
@@ -186,7 +201,8 @@ public sealed partial class FrontendCarDisplay : Component
 
     public void UpdateCameraRect(Vector4? rect, bool isViewportRect = true)
     {
-        var (width, height) = ((float)World.Current.Width, (float)World.Current.Height);
+        var width = (float)World.Current.Width;
+        var height = (float)World.Current.Height;
         camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
     }
 
@@ -304,11 +320,15 @@ public sealed partial class FrontendCarDisplay : Component
         signMaterials = [signMaterial];
         garageSigns = [.. TeamGarage.SignPositions.Select(place =>
         {
-            var (position, rightOffset, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
+            var position = place.At;
+            var rightOffset = place.Right * .85f;
+            var up = Vector3.UnitY * .85f;
             var board = new MeshBuilder();
             board.AddFace(position - rightOffset + up, position + rightOffset + up, position + rightOffset - up, position - rightOffset - up);
             var garageSign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
-            (garageSign.Mesh, garageSign.Material, garageSign.CastsShadows) = (board.Build("sign"), signMaterial, false);
+            garageSign.Mesh = board.Build("sign");
+            garageSign.Material = signMaterial;
+            garageSign.CastsShadows = false;
             return garageSign;
         })];
     }
@@ -333,7 +353,9 @@ public sealed partial class FrontendCarDisplay : Component
         Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int textureSize = FrontendCustomizedCar.LargeTextureSize, int number = 1,
         bool driver = true)
     {
-        var (background, active, shownLivery) = (mSelectedBackground, Node.IsSelfActive, customizedCar.livery);
+        var background = mSelectedBackground;
+        var active = Node.IsSelfActive;
+        var shownLivery = customizedCar.livery;
         Node.SetActive(true);
         SetBackground(BackgroundType.Hidden);
         customizedCar.ShowLightSweepTransition(null, 0, 0);

@@ -182,7 +182,8 @@ internal sealed class GarageScenery(Node parent)
         var advertisingBoards = new MeshBuilder { AmbientLightFraction = .9f };
         for (var i = 0; i < 16; i++)
         {
-            var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.AdvertisingBoardCount);
+            var x = -64 + i * 8f;
+            var row = i % CircuitTexturePainter.AdvertisingBoardCount;
             advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f),
                 new(0, row / (float)CircuitTexturePainter.AdvertisingBoardCount), new(1, (row + 1f) / CircuitTexturePainter.AdvertisingBoardCount));
         }
@@ -205,7 +206,8 @@ internal sealed class GarageScenery(Node parent)
 
             // The tent's fabric glows, because there are lamps below it.
             var tentColour = i % 2 == 0 ? _teamColour : White;
-            (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.DarkestNavy, .52f));
+            b.Surface = SurfaceKind.Lamp;
+            b.Color = Theme.Mix(tentColour, Theme.DarkestNavy, .52f);
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)),
                 (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
@@ -214,7 +216,8 @@ internal sealed class GarageScenery(Node parent)
             }
             b.Surface = SurfaceKind.Plain;
             AddLitWall(b, new(196, 134, 88), new(x, 0, 21.6f), 8.6f, 2.9f);
-            (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, new SKColor(150, 124, 100), .7f));
+            b.Surface = SurfaceKind.Lamp;
+            b.Color = Theme.Mix(tentColour, new SKColor(150, 124, 100), .7f);
             b.AddFace(new(x - 4.6f, 3, 22.2f), new(x + 4.6f, 3, 22.2f), new(x + 4.6f, 3, 14.8f), new(x - 4.6f, 3, 14.8f));
             b.Surface = SurfaceKind.Plain;
             FactoryScene.AddPane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
@@ -275,8 +278,10 @@ internal sealed class GarageScenery(Node parent)
         var random = new Random(4);
         for (var i = 0; i < 16; i++)
         {
-            var (angle, distance) = ((i / 16f - .5f) * MathF.Tau * .9f, 130 + random.NextSingle() * 260);
-            var (width, high) = (24 + random.NextSingle() * 44, 22 + random.NextSingle() * 46);
+            var angle = (i / 16f - .5f) * MathF.Tau * .9f;
+            var distance = 130 + random.NextSingle() * 260;
+            var width = 24 + random.NextSingle() * 44;
+            var high = 22 + random.NextSingle() * 46;
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
             b.AddRoundShape(new(MathF.Sin(angle) * distance, -1, MathF.Cos(angle) * distance),
                 [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f),
@@ -304,8 +309,10 @@ internal sealed class GarageScenery(Node parent)
         for (var i = 0; i < 46; i++)
         {
             var row = i % 3;
-            var (x, z) = ((i / 3 - 7.5f) * 21 + random.NextSingle() * 5, 88 + row * 40 + random.NextSingle() * 8);
-            var (width, high) = (11 + random.NextSingle() * 4, 16 + row * 15 + random.NextSingle() * 34);
+            var x = (i / 3 - 7.5f) * 21 + random.NextSingle() * 5;
+            var z = 88 + row * 40 + random.NextSingle() * 8;
+            var width = 11 + random.NextSingle() * 4;
+            var high = 16 + row * 15 + random.NextSingle() * 34;
             AddBox(b, Theme.Mix(DarkGrey, new SKColor(96, 84, 116), random.NextSingle()), new(x, 0, z), new(width, high, width));
             FactoryScene.AddWindows(b, new(x, .4f, z - width / 2), -Vector3.UnitZ, width - 1, (int)(high / 3.4f), 3.4f, 2.4f, i);
             FactoryScene.AddWindows(b, new(x - MathF.Sign(x) * width / 2, .4f, z), new(-MathF.Sign(x), 0, 0), width - 1, (int)(high / 3.4f), 3.4f, 2.6f, i + 50);
@@ -335,7 +342,7 @@ internal sealed class GarageScenery(Node parent)
         {
             var (column, floor) = (i % 11, i / 11);
             // Leave out the containers in front of the gate, so that the water stays in view.
-            if ((column * 7 + floor * 3) % 5 == 0 && floor > 0 || column is 6 or 7 || column is 4 or 5 && floor > 0) continue;
+            if (((column * 7 + floor * 3) % 5 == 0 && floor > 0) || column is 6 or 7 || (column is 4 or 5 && floor > 0)) continue;
             b.AmbientLightFraction = 3 + 4 * GetLamplight(-44 + column * 6.6f);
             AddBox(b, containerColours[(i * 3 + floor) % containerColours.Length], new(-44 + column * 6.6f, floor * 2.6f, 33 + column % 2 * .6f), new(6.1f, 2.5f, 2.5f));
         }
@@ -372,10 +379,12 @@ internal sealed class GarageScenery(Node parent)
     private void AddTrees(float from, float to, int count, float firShare, float brightness = 1)
     {
         var random = new Random(5);
-        var (otherTrees, firTrees) = (new List<Instance>(), new List<Instance>());
+        var otherTrees = new List<Instance>();
+        var firTrees = new List<Instance>();
         for (var i = 0; i < count; i++)
         {
-            var (angle, distance) = ((random.NextSingle() - .5f) * MathF.Tau, from + random.NextSingle() * random.NextSingle() * (to - from));
+            var angle = (random.NextSingle() - .5f) * MathF.Tau;
+            var distance = from + random.NextSingle() * random.NextSingle() * (to - from);
 
             // Leave out trees in front of the sunset.
             if (MathF.Abs(angle + .1f) < .24f) continue;

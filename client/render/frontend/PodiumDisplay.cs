@@ -52,7 +52,8 @@ public sealed class PodiumDisplay : Component
             podiumCars[i].Node.SetActive(liveries[i] != null);
             if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, isOnPodium: true, textureSize: FrontendCustomizedCar.PodiumTextureSize);
         }
-        (renderCamera.Target, renderCamera.ClearColor) = (target, backgroundColor);
+        renderCamera.Target = target;
+        renderCamera.ClearColor = backgroundColor;
         renderCamera.FieldOfView = 2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;
         renderCamera.DrawNow();
         renderCamera.Target = null;

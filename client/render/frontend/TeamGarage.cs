@@ -41,7 +41,9 @@ internal sealed class TeamGarage
             MeshAndTextureDisposer.Free(_roomNode);
             _roomNode.Destroy();
         }
-        (_teamNameAndColour, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
+        _teamNameAndColour = (name, team);
+        _teamColour = team;
+        _roomNode = new Node("Room", Node);
         Build(name);
     }
 
@@ -93,7 +95,10 @@ internal sealed class TeamGarage
         })
         {
             var lamp = new Node("Lamp", Node).Add<Light>();
-            (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, colour, strength, range);
+            lamp.Kind = LightKind.Point;
+            lamp.Color = colour;
+            lamp.Intensity = strength;
+            lamp.Range = range;
             lamp.Node.Transform.LocalPosition = position;
         }
     }
@@ -104,7 +109,8 @@ internal sealed class TeamGarage
         AddWallStrip(b, WallColour, from, to, 0, 1.05f, .25f, .5f);
         AddWallStrip(b, _teamColour, from, to, 1.05f, 3.1f, .5f, 1);
         AddWallStrip(b, WallColour, from, to, 3.1f, Height, .6f, .12f);
-        var (direction, inwardDirection) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
+        var direction = Vector3.Normalize(to - from);
+        var inwardDirection = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
             AddWallStrip(b, Theme.Mix(_teamColour, Theme.DarkestNavy, .6f),
                 from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
@@ -118,7 +124,8 @@ internal sealed class TeamGarage
         var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
         foreach (var (startDistance, width, colour) in new[] { (0f, .7f, Theme.Mix(_teamColour, Theme.DarkestNavy, .34f)), (.82f, .16f, Theme.Bone) })
         {
-            (b.Color, b.AmbientLightFraction) = (colour, 1);
+            b.Color = colour;
+            b.AmbientLightFraction = 1;
             var left = Point(startDistance + slant, high);
             var right = Point(startDistance + width + slant, high);
             b.AmbientLightFraction = .5f;
@@ -134,7 +141,8 @@ internal sealed class TeamGarage
     {
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
         {
-            var (outerEdge, innerEdge) = (new Vector3(HalfWidth * side, 0, Gate), new Vector3(GateHalfWidth * side, 0, Gate));
+            var outerEdge = new Vector3(HalfWidth * side, 0, Gate);
+            var innerEdge = new Vector3(GateHalfWidth * side, 0, Gate);
             var (left, right) = side < 0 ? (outerEdge, innerEdge) : (innerEdge, outerEdge);
             AddWallStrip(b, WallColour, left, right, 0, 1.05f, .25f, .5f);
             AddWallStrip(b, _teamColour, left, right, 1.05f, 3.1f, .5f, 1);
@@ -161,9 +169,12 @@ internal sealed class TeamGarage
 
     private static void AddCeiling(MeshBuilder b)
     {
-        (b.Color, b.AmbientLightFraction) = (WallColour, .14f);
+        b.Color = WallColour;
+        b.AmbientLightFraction = .14f;
         b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
-        (b.Color, b.Surface, b.AmbientLightFraction) = (White, SurfaceKind.Lamp, 1);
+        b.Color = White;
+        b.Surface = SurfaceKind.Lamp;
+        b.AmbientLightFraction = 1;
         foreach (var x in (ReadOnlySpan<float>)[-5.4f, -1.8f, 1.8f, 5.4f])
             b.AddFace(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2),
                 new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
@@ -200,7 +211,9 @@ internal sealed class TeamGarage
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
             for (var i = 0; i < 4; i++)
             {
-                var (centre, right, up) = (new Vector3(side * (HalfWidth - .06f), 1.72f, -4.4f + i * 2.1f), new Vector3(0, 0, -side * .72f), new Vector3(0, .42f, 0));
+                var centre = new Vector3(side * (HalfWidth - .06f), 1.72f, -4.4f + i * 2.1f);
+                var right = new Vector3(0, 0, -side * .72f);
+                var up = new Vector3(0, .42f, 0);
                 b.AddFace(centre - right + up, centre + right + up, centre + right - up, centre - right - up, new(0, i / 4f), new(1, (i + 1) / 4f));
             }
         FactoryScene.Show(_roomNode!, "Screens", b, CircuitModel.CreateTexturedMaterial(PaintMonitors(), 3, "LIT_FROM_INSIDE"), false);

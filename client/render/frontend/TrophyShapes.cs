@@ -24,7 +24,9 @@ public static class TrophyShapes
     public static Vector2[] Outline(string name)
     {
         var tier = Index(name);
-        var (stemHeight, bowlHeight, width) = (.42f + tier * .05f, .82f + tier * .05f, tier >= 5 ? .44f : .56f);
+        var stemHeight = .42f + tier * .05f;
+        var bowlHeight = .82f + tier * .05f;
+        var width = tier >= 5 ? .44f : .56f;
         var points = new List<Vector2> { new(.4f, 0), new(.4f, .05f), new(.3f, .1f), new(.12f, .2f), new(.075f, .3f) };
 
         // The stem has one more knot for every second tier.
@@ -53,7 +55,8 @@ public static class TrophyShapes
     public static Vector2[] GetHandlePath(string name)
     {
         var (outline, tier) = (Outline(name), Index(name));
-        var (rimPoint, low) = (outline[^3], outline[^(tier >= 5 ? 12 : 11)]);
+        var rimPoint = outline[^3];
+        var low = outline[^(tier >= 5 ? 12 : 11)];
         var handleWidth = tier >= 5 ? .3f : .36f;
         return [.. Enumerable.Range(0, 19).Select(i =>
         {
@@ -74,7 +77,8 @@ public static class TrophyShapes
         foreach (var side in new[] { 1, -1 }) AddTube(cupMesh, Array.ConvertAll(handlePath, point => new Vector3(point.X * side, point.Y, 0)), .034f);
 
         cupMesh.Surface = SurfaceKind.Plain;
-        (cupMesh.Color, cupMesh.Gloss) = (new SKColor(34, 30, 40, 0), .8f);
+        cupMesh.Color = new SKColor(34, 30, 40, 0);
+        cupMesh.Gloss = .8f;
         cupMesh.AddRoundShape(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f),
             new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], CircleSegmentCount);
         cupMesh.SmoothShading(50);

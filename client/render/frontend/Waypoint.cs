@@ -50,12 +50,15 @@ public sealed class WaypointAgent : Component
     public void NextWaypoint(Waypoint decisionWaypoint)
     {
         var next = decisionWaypoint.GetNextPoint(originPoint);
-        (originPoint, mDestinationPoint) = (decisionWaypoint, next);
+        originPoint = decisionWaypoint;
+        mDestinationPoint = next;
         if (next == null) return;
         var offset = next.Node.Transform.Position - decisionWaypoint.Node.Transform.Position;
-        (mDelayStartTime, mStartTime) = (Clock.Time, Clock.Time + next.GetDelayTime());
+        mDelayStartTime = Clock.Time;
+        mStartTime = Clock.Time + next.GetDelayTime();
         mExpectedTime = Math.Max(.01, offset.Length() / speed);
-        (mStartRotation, mEndRotation) = (Node.Transform.Rotation, Angles.GetLookRotation(offset));
+        mStartRotation = Node.Transform.Rotation;
+        mEndRotation = Angles.GetLookRotation(offset);
         if (!decisionWaypoint.orientate) Node.Transform.Rotation = mEndRotation;
     }
 

@@ -27,7 +27,8 @@ public static class GraphicsQualitySettings
 
     public static void GetScreenResolutionLimited(int inMaxResolutionHeight, int inMaxResolutionWidth, out int outHeight, out int outWidth)
     {
-        (outHeight, outWidth) = (inMaxResolutionHeight, inMaxResolutionWidth);
+        outHeight = inMaxResolutionHeight;
+        outWidth = inMaxResolutionWidth;
         var maxHeight = GetCurrentSetting() switch { QualityLevel.Medium => mediumResolution, QualityLevel.Low => lowResolution, _ => int.MaxValue };
         if (maxHeight >= inMaxResolutionHeight) return;
         outHeight = maxHeight;
@@ -81,13 +82,19 @@ public sealed class GraphicsBenchmarker
     {
         mOriginalLevel = GraphicsQualitySettings.GetCurrentSetting();
         mStartTime = CurrentTime;
-        for (var i = 0; i < mPhases.Length; i++) (mPhases[i].endTime, mPhases[i].totalFrames) = (CurrentTime + settlingSeconds + 5 * (i + 1), 0);
+        for (var i = 0; i < mPhases.Length; i++)
+        {
+            mPhases[i].endTime = CurrentTime + settlingSeconds + 5 * (i + 1);
+            mPhases[i].totalFrames = 0;
+        }
         var manager = CarRenderManager.instance;
         var livery = manager.GetLiveryProperties(testLiveryID);
         manager.LoadLiveryTextures(livery);
         manager.Enable();
         manager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
-        (mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (true, false, true);
+        mIsTestRunning = true;
+        mIsResultWaiting = false;
+        Quality.IsFullDetailForced = true;
         StartTestPhase(0);
     }
 
@@ -114,7 +121,10 @@ public sealed class GraphicsBenchmarker
             StartTestPhase(mCurrentPhaseIndex + 1);
             return;
         }
-        (mResultLevel, mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (phase.level, false, true, false);
+        mResultLevel = phase.level;
+        mIsTestRunning = false;
+        mIsResultWaiting = true;
+        Quality.IsFullDetailForced = false;
         CarRenderManager.instance.Disable();
     }
 
@@ -130,7 +140,9 @@ public sealed class GraphicsBenchmarker
     {
         if (!mIsTestRunning) return;
         GraphicsQualitySettings.SetCurrentSetting(mOriginalLevel);
-        (mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (false, false, false);
+        mIsTestRunning = false;
+        mIsResultWaiting = false;
+        Quality.IsFullDetailForced = false;
         CarRenderManager.instance.Disable();
     }
 }

@@ -34,7 +34,9 @@ public sealed class RaceEffects : Component
         _spray = new Node("Spray", Node).Add<SoftParticleRenderer>();
         _lampGlows = new Node("Glows", Node).Add<SoftParticleRenderer>();
         _litRoadPatches = new Node("LightPools", Node).Add<SoftParticleRenderer>();
-        (_lampGlows.IsGlowing, _litRoadPatches.IsGlowing, _litRoadPatches.IsFlatOnGround) = (true, true, true);
+        _lampGlows.IsGlowing = true;
+        _litRoadPatches.IsGlowing = true;
+        _litRoadPatches.IsFlatOnGround = true;
     }
 
     /// <summary>Removes all cars and their effects.</summary>
@@ -89,7 +91,12 @@ public sealed class RaceEffects : Component
             var (previousSpeed, smokeAmount, from) = _previousCarStates.GetValueOrDefault(place, (speed, 0, position));
             // A car that has moved by more than 30 m since the previous frame
             // didn't drive there, but was put there. So it didn't brake either.
-            if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smokeAmount, from) = (speed, 0, position);
+            if (Vector3.DistanceSquared(from, position) >= 900)
+            {
+                previousSpeed = speed;
+                smokeAmount = 0;
+                from = position;
+            }
             _carMovementSinceLastFrame = position - from;
             // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
             speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFramesAt30Fps));

@@ -46,7 +46,8 @@ public static partial class ComponentGallery
             hoveredTab.Node.Add<VisualStateForcer>().State = 1;
             tabs.Tab(out var carsTab, "Cars").With(out HorizontalGroup _);
             new UIBuilder(carsTab.Node).Badge(out var badge).Size(20, 20);
-            (badge.Count, badge.IsOnTab) = (2, true);
+            badge.Count = 2;
+            badge.IsOnTab = true;
             tabs.Tab(out var locked, "Tier 4", "lock");
             locked.Interactable = false;
         }).At(32, 548, 560, 40);
@@ -180,7 +181,8 @@ public static partial class ComponentGallery
         for (var i = 0; i < 10; i++)
         {
             page.Put<TyreIcon>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
-            (tyre.Compound, tyre.Left) = (compounds[i], left[i]);
+            tyre.Compound = compounds[i];
+            tyre.Left = left[i];
             page.Text(out _, compoundNames[i], TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
         }
 
@@ -190,14 +192,15 @@ public static partial class ComponentGallery
             page.Put<HeadPortrait>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
             var team = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt(i % 10));
             var staff = i is 9 or 10;
-            (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], SampleGameData.SamplePortraits[i] with
+            head.Quality = new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i];
+            head.Look = SampleGameData.SamplePortraits[i] with
             {
                 PrimaryClothesColour = team.Primary,
                 SecondaryClothesColour = team.Secondary,
                 TertiaryClothesColour = team.Tertiary,
                 Staff = staff,
                 HasHeadset = staff,
-            });
+            };
         }
 
         page.Heading("Teams").At(24, 312, 200, 26);

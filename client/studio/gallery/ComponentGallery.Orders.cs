@@ -11,7 +11,10 @@ public static partial class ComponentGallery
             row.Add<UINavBarToggleDriverButton>().Size(42, 42);
             row.IconButton(out var menu, "menu", 42);
             row.TextLine(out var menuText, "Menu");
-            AddComponent<UINavBarMenuButton>(menu, menuButton => (menuButton.target, menuButton.disableTargetOnAwake) = (menuText.Node, true));
+            AddComponent<UINavBarMenuButton>(menu, menuButton => {
+                menuButton.target = menuText.Node;
+                menuButton.disableTargetOnAwake = true;
+            });
             row.TextLine(out var screenRecordingButtonLabel, "Recorder");
             AddComponent<UINavBarReplayKitButton>(screenRecordingButtonLabel);
             row.TextLine(out var screenRecordingLabel, "Recorder");
@@ -29,7 +32,10 @@ public static partial class ComponentGallery
             row.TextLine(out var lap, "Lap 4 of 10");
             AddComponent<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
             row.TextLine(out var type, "Race");
-            AddComponent<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
+            AddComponent<UINavBarSessionType>(type, session => {
+                session.circuitFlag = flag;
+                session.sessionTypeLabel = type;
+            });
             row.TextLine(out var rain, "20 %");
             AddComponent<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
         });
@@ -72,14 +78,20 @@ public static partial class ComponentGallery
         foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
         {
             menu.Add(out UISessionHUDButton order).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
-            (order.ordersPanel, order.drivingStyle) = (orders, style);
+            order.ordersPanel = orders;
+            order.drivingStyle = style;
         }
         menu.Add(out UIRadialPanel engines).Centre(80, 40, 0, -50);
         new UIBuilder(engines.Node).Add(out UISessionHUDButton engine).Fill();
-        (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
+        engine.ordersPanel = orders;
+        engine.mode = UISessionHUDOrdersPanel.Mode.Engine;
+        engine.engineMode = EngineMode.High;
         menu.Add(out UISessionHUDSecondaryRolloverButton engineMenuButton).Centre(40, 40, 50, -30);
-        (engineMenuButton.basePanel, engineMenuButton.targetPanel, engineMenuButton.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
-        (orders.panels, orders.buttons) = ([engines], [engineMenuButton]);
+        engineMenuButton.basePanel = orders;
+        engineMenuButton.targetPanel = engines;
+        engineMenuButton.mode = UISessionHUDOrdersPanel.Mode.Engine;
+        orders.panels = [engines];
+        orders.buttons = [engineMenuButton];
         button.targetPanel = orders;
     }
 }

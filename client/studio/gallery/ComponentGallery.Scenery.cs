@@ -44,7 +44,8 @@ public static partial class ComponentGallery
         mergeVolumeNode.Add<LevelClipGizmo>().ClipMaterial = [material];
         mergeVolumeNode.Add<VectorOutput>();
         var fog = new Node("Fog", forest, active: false);
-        (fog.Add<CVN_Fog_Cheap>().VertexFog, fog.Get<CVN_Fog_Cheap>()!.Sun) = (material, mergeVolumeNode);
+        fog.Add<CVN_Fog_Cheap>().VertexFog = material;
+        fog.Get<CVN_Fog_Cheap>()!.Sun = mergeVolumeNode;
         fog.SetActive(true);
 
         ui.Name($"{trees.Count} trees, {volume.containedRenderers.Count} of them in the box").At(24, 500, 600, 24);

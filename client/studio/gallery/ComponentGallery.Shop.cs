@@ -19,7 +19,8 @@ public static partial class ComponentGallery
         Card(2).SetupAsCustomEngineColor(3, 4, 300, () => { });
         Card(3).Setup(CosmeticType.logo, 7, 1_400, () => { });
         Card(4).Setup(CosmeticType.motto, 1, 250, () => { });
-        var (cardAwaitingNewOffer, liveries) = (Card(5), CarRenderManager.instance.liveryData!);
+        var cardAwaitingNewOffer = Card(5);
+        var liveries = CarRenderManager.instance.liveryData!;
         cardAwaitingNewOffer.Setup(CosmeticType.motto, 6, 250, () => { });
         cardAwaitingNewOffer.SetRefreshingState();
         for (var i = 0; i < 3; i++)

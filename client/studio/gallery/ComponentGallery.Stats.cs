@@ -3,7 +3,8 @@ public static partial class ComponentGallery
     /// <summary>Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.</summary>
     private static void LayoutStatSamples(UIBuilder ui)
     {
-        var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);
+        var driver = Game.instance.player.team.driver1!;
+        var engineer = Game.instance.headquarters.engineerManager.engineer!;
         ui.Add(out UIStatsWidget statsWidget).At(24, 24, 380, 400);
         ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
         foreach (var widget in new[] { statsWidget, one })

@@ -7,7 +7,8 @@ public static partial class ComponentGallery
     {
         SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         var game = Game.instance;
-        var (team, driver) = (game.player.team, game.player.team.driver1!);
+        var team = game.player.team;
+        var driver = game.player.team.driver1!;
 
         ui.Add(out UIPreRaceDriverDetails details).At(24, 24, 600, 190);
         details.Setup(0);

@@ -20,7 +20,10 @@ public static partial class ComponentGallery
             row.TextLine(out var on, "On", TextColour.Good);
             row.TextLine(out var offText, "Off", TextColour.Soft);
             row.TextLine(out var colouredText, "Colour");
-            AddComponent<UIToggleActivateObjects>(toggle, component => (component.selectedObjects, component.unselectedObjects) = ([on.Node], [offText.Node])).OnToggle(toggle.On);
+            AddComponent<UIToggleActivateObjects>(toggle, component => {
+                component.selectedObjects = [on.Node];
+                component.unselectedObjects = [offText.Node];
+            }).OnToggle(toggle.On);
             AddComponent<UIToggleTextColour>(toggle, colours => colours.text = [colouredText]);
             row.IconButton(out var showHideButton, "swap", 36);
             AddComponent<UIObjectStateButton>(showHideButton, button => button.objects = [colouredText.Node]);
@@ -35,10 +38,17 @@ public static partial class ComponentGallery
                 return toggle;
             }
             var firstToggle = AddAnimatedToggle(out var first, "TurnOn", "TurnOff", "Default");
-            AddComponent<UIAnimatedToggle>(firstToggle, toggle => (toggle.toggle, toggle.simpleAnimation) = (firstToggle, first));
+            AddComponent<UIAnimatedToggle>(firstToggle, toggle => {
+                toggle.toggle = firstToggle;
+                toggle.simpleAnimation = first;
+            });
             var secondToggle = AddAnimatedToggle(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
-            AddComponent<UIAnimationToggleStates>(secondToggle, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) =
-                (secondToggle, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
+            AddComponent<UIAnimationToggleStates>(secondToggle, toggle => {
+                toggle.toggle = secondToggle;
+                toggle.animator = second;
+                toggle.animationNameON = AnimationHashes.OnEnable;
+                toggle.animationNameOFF = AnimationHashes.OnDisable;
+            });
             row.Switch(out var own);
             own.Node.Add<Animator>().Add("OnToggleOn", CommonNodeAnimations.Pop).Add("OnToggleOff", CommonNodeAnimations.Pop);
             AddComponent<UIToggleOnAnimation>(own);
@@ -51,7 +61,10 @@ public static partial class ComponentGallery
             AddComponent<UIButtonInteractableStyle>(button, style => style.imagesToColor = [icon]);
             row.Button(out var fadedButton, "Faded").Height(36);
             fadedButton.Interactable = false;
-            AddComponent<ApplyButtonStateToChildren>(fadedButton, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
+            AddComponent<ApplyButtonStateToChildren>(fadedButton, style => {
+                style.affectAlphaOnly = true;
+                style.disabledColor = SKColors.White.WithAlpha(90);
+            });
         });
         tiles.Add("Where one can go; a developers' thing hides itself", row =>
         {
@@ -71,9 +84,11 @@ public static partial class ComponentGallery
         {
             row.Icon("flag", 18).With(out Icon icon);
             row.Put("Area", out UIImageWithText area).Size(40, 34);
-            (area.textToChange, area.color) = (icon, Theme.SunCore);
+            area.textToChange = icon;
+            area.color = Theme.SunCore;
             row.Put("Line", out UILineAnchored line).Size(4, 2);
-            (line.targetAnchor, line.Color) = (icon.Node, Theme.Amber);
+            line.targetAnchor = icon.Node;
+            line.Color = Theme.Amber;
             row.Put("Mesh", out UIMesh mesh).Size(50, 34);
             mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber], [0, 1, 2]));
             row.Put("Masked", out MaskedImageColors maskedImage).Size(36, 36);
@@ -103,7 +118,8 @@ public static partial class ComponentGallery
             row.Icon("tyre", 24).With(out Icon to);
             AddComponent<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
             row.Put("Flight", out CanvasParticles particles).Size(1, 1);
-            (particles.Target, particles.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber)));
+            particles.Target = to.Node;
+            particles.Sprite = new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber));
             AddComponent<UICanvasParticlesAminEventHandler>(from, particleEventHandler => particleEventHandler.GroupOne = [particles]).PlayGroupOne();
             AddComponent<AnimationHelper>(from, animationHelper => animationHelper.particleSystem = particles).PlayParticleSystem();
         });
@@ -115,7 +131,10 @@ public static partial class ComponentGallery
             first.Add("Play", CommonNodeAnimations.Pop);
             second.Add("Play", CommonNodeAnimations.Pop);
             AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animationEventHandler =>
-                (animationEventHandler.part1Animators, animationEventHandler.part2Animators) = ([first], [second])).StartPart1();
+                {
+                    animationEventHandler.part1Animators = [first];
+                    animationEventHandler.part2Animators = [second];
+                }).StartPart1();
             row.TextLine(out var termsLink, "<link=terms>Terms</link>");
             AddComponent<UITextURLOpener>(termsLink);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
@@ -141,7 +160,9 @@ public static partial class ComponentGallery
         {
             var list = new Node("List", box.Node, active: false).Add<UILoadList>();
             list.Node.Rect.Fill();
-            (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(UIBuilder.Make<NumberedListRow>), 3, 18);
+            list.itemTemplate = new(UIBuilder.Make<NumberedListRow>);
+            list.instancePoolSize = 3;
+            list.elementHeight = 18;
             list.RunLayout(new UIBuilder(list.Node));
             list.Node.SetActive(true);
             list.OnStart();
@@ -157,19 +178,28 @@ public static partial class ComponentGallery
         {
             for (var i = 0; i < 12; i++) row.TextLine(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
-        AddComponent<ScrollRectInteractableAnimation>(view, scrollAnimation => (scrollAnimation.scrollRect, scrollAnimation.startDelay) = (view, 1));
-        AddComponent<UISnappingStagedScroll>(view, snappingScroll => (snappingScroll.scrollRect, snappingScroll.objects) = (view, [.. view.Content.Children]));
+        AddComponent<ScrollRectInteractableAnimation>(view, scrollAnimation => {
+            scrollAnimation.scrollRect = view;
+            scrollAnimation.startDelay = 1;
+        });
+        AddComponent<UISnappingStagedScroll>(view, snappingScroll => {
+            snappingScroll.scrollRect = view;
+            snappingScroll.objects = [.. view.Content.Children];
+        });
         foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
         tiles.Add("Tabs that stay at the edge").Box(box =>
         {
-            var (topTabRow, bottomTabRow) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
+            var topTabRow = box.Row(_ => { }).AlongTop(14).Node;
+            var bottomTabRow = box.Row(_ => { }).AlongBottom(14).Node;
             box.ScrollableColumn(out var tabs, column =>
             {
                 for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Height(20).With<CanvasGroup>();
             }).Fill(0, 14, 0, 14);
             AddComponent<UIStagedScrollCascading>(tabs, stickyTabScroller =>
             {
-                (stickyTabScroller.scrollRect, stickyTabScroller.topBarTabsParent, stickyTabScroller.bottomBarTabsParent) = (tabs, topTabRow, bottomTabRow);
+                stickyTabScroller.scrollRect = tabs;
+                stickyTabScroller.topBarTabsParent = topTabRow;
+                stickyTabScroller.bottomBarTabsParent = bottomTabRow;
                 stickyTabScroller.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
                 {
                     new UIBuilder(parent).Small($"{i + 1}").With(out CanvasGroup copy);

@@ -64,7 +64,8 @@ public static partial class ComponentGallery
 
         public UIBuilder Add(string name)
         {
-            var (column, row) = (_tileCount / RowCount, _tileCount++ % RowCount);
+            var column = _tileCount / RowCount;
+            var row = _tileCount++ % RowCount;
             UIBuilder content = null!;
             page.Box(tile =>
             {

@@ -89,7 +89,8 @@ public sealed class EnteredRaceChecker
         // Skips the check if neither a call nor a match can have changed the career.
         if (request == null && _lastSnapshot.MatchJson == null && _servers.MatchServerHub?.Matches.Count is not > 0) return;
         if (Read() is not { } now) return;
-        var (previousSnapshot, call) = (_lastSnapshot, request as ExecuteFunctionRequest);
+        var previousSnapshot = _lastSnapshot;
+        var call = request as ExecuteFunctionRequest;
         _lastSnapshot = now;
         var name = call?.Function ?? "";
         if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
@@ -113,12 +114,13 @@ public sealed class EnteredRaceChecker
             // A race among friends can begin before the game has received the last result. That result still counts, but the new one replaces it unseen.
             if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
                 previousRace.IsResultShown = true;
-            (begunRace.Match, begunRace.Tournament) = (match.Id, TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID);
+            begunRace.Match = match.Id;
+            begunRace.Tournament = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID;
         }
         foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race))) EndRace(race, previousSnapshot, now, name);
 
         bool IsStored(EnteredRace race) =>
-            race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null || race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true;
+            (race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null) || (race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true);
     }
 
     /// <param name="name">The server function whose call ended the race; empty if the match server ended it.</param>
@@ -127,7 +129,8 @@ public sealed class EnteredRaceChecker
         if (now.HasRaceOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
         {
             var outcome = Json.Read<RaceOutcome>(now.RaceOutcomeJson!);
-            (race.End, race.FinishingPlaces) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
+            race.End = End.ResultStored;
+            race.FinishingPlaces = [outcome.D1Pos, outcome.D2Pos];
         }
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {

@@ -32,7 +32,8 @@ public sealed class RandomCareersCommand : ICommand
             var faultCount = 0;
             for (var seed = options.Seed; careerCount > 0; careerCount--, seed++)
             {
-                var (steps, stopwatch) = (new List<string>(), Stopwatch.StartNew());
+                var steps = new List<string>();
+                var stopwatch = Stopwatch.StartNew();
                 var fault = Play(template, seed, [], steps);
                 Console.WriteLine($"{seed}: {steps.Count} steps, {stopwatch.Elapsed.TotalSeconds:0} s {fault}");
                 if (fault == null) continue;

@@ -37,7 +37,10 @@ public sealed class SimulatedPlayer : IDisposable
     /// <param name="number">The player's number, counted from 0.</param>
     public SimulatedPlayer(SimulatedServers service, string folder, int seed, int number)
     {
-        (_service, _gameProfilesFolder, _seed, _playerNumber) = (service, folder, seed + number, number);
+        _service = service;
+        _gameProfilesFolder = folder;
+        _seed = seed + number;
+        _playerNumber = number;
         _serverConnection = service.GetPlayerConnections(number);
         _raceChecker = new(_service, _serverConnection);
         Start();
@@ -89,7 +92,8 @@ public sealed class SimulatedPlayer : IDisposable
         _game.World.FrameLengthAdjuster = seconds =>
         {
             if (!_isOtherPlayersTurn) _service.Step(seconds);
-            (Services.Current.SharedServer, Services.Current.SharedMatchMessageRouter) = (_service.CareerServer, _service.MatchServerHub);
+            Services.Current.SharedServer = _service.CareerServer;
+            Services.Current.SharedMatchMessageRouter = _service.MatchServerHub;
             SynchroniseClock();
             return seconds;
         };
@@ -97,7 +101,11 @@ public sealed class SimulatedPlayer : IDisposable
     }
 
     /// <summary>Makes this player's game the one that runs on this thread.</summary>
-    public void ActivateGame() => (World.Current, Services.Current) = (_game.World, _services);
+    public void ActivateGame()
+    {
+        World.Current = _game.World;
+        Services.Current = _services;
+    }
 
     /// <summary>Runs the player's game while another player acts.</summary>
     public void Idle(float seconds)
@@ -105,7 +113,8 @@ public sealed class SimulatedPlayer : IDisposable
         ActivateGame();
         var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
         if ((_secondsSinceLastFrame += seconds) < frame - .001f) return;
-        (_secondsSinceLastFrame, _isOtherPlayersTurn) = (0, true);
+        _secondsSinceLastFrame = 0;
+        _isOtherPlayersTurn = true;
         World.RunFrame(frame);
         _isOtherPlayersTurn = false;
     }
@@ -295,9 +304,9 @@ public sealed class SimulatedPlayer : IDisposable
         World.RunFrames(6);
 
         bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
-            || UI is { isChangingScreen: false, isScreenFadeActive: false }
+            || (UI is { isChangingScreen: false, isScreenFadeActive: false }
                 && (entryButton = ScreenContentReader.GetClickableControls(World)
-                    .Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null;
+                    .Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null);
     }
 
     /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
@@ -361,12 +370,14 @@ public sealed class SimulatedPlayer : IDisposable
     /// room, it is the toggle that tells the others that the player is ready.
     /// </summary>
     private static Node? FindMainButton() => ScreenContentReader.GetClickableControls(World).Find(control => control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
-        || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
+        || (IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready))?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
     private string? ReturnToHomeScreen(int maxFrames = MaxFramesToReachHome)
     {
-        var (framesOnHomeScreen, place, lastChangeFrame) = (0, "", _frameCount);
+        var framesOnHomeScreen = 0;
+        var place = "";
+        var lastChangeFrame = _frameCount;
         for (var from = _frameCount; _frameCount - from < maxFrames;)
         {
             World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
@@ -378,7 +389,11 @@ public sealed class SimulatedPlayer : IDisposable
             }
             framesOnHomeScreen = 0;
             var now = $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
-            if (now != place) (place, lastChangeFrame) = (now, _frameCount);
+            if (now != place)
+            {
+                place = now;
+                lastChangeFrame = _frameCount;
+            }
             else if (_frameCount - lastChangeFrame > MaxStuckFrames)
             {
                 World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));

@@ -62,7 +62,9 @@ public sealed class SimulatedServers : IDisposable
 
     public SimulatedServers(string folder, int seed, DateTimeOffset now)
     {
-        (_serverDataFolder, _seed, _random) = (folder, seed, new(seed));
+        _serverDataFolder = folder;
+        _seed = seed;
+        _random = new(seed);
         _clock.Hold(now);
         Open();
     }
@@ -197,8 +199,9 @@ public sealed class SimulatedServers : IDisposable
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, delays) =
-                (request is LoginRequest ? null : _loginTicket, _loginSessionNumber, servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection));
+            var ticket = request is LoginRequest ? null : _loginTicket;
+            var session = _loginSessionNumber;
+            var delays = servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection);
             if (delays.There is not { } secondsUntilArrival) servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
                 servers.RunAfter(secondsUntilArrival, () =>

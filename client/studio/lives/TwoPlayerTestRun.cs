@@ -16,7 +16,8 @@ public sealed class TwoPlayerTestRun : IDisposable
     /// <param name="careersFolder">The folder that <see cref="Prepare"/> has filled, or a copy of it. The test run changes its files.</param>
     public TwoPlayerTestRun(string careersFolder, int seed, DateTimeOffset now)
     {
-        (_careersFolder, _seed) = (careersFolder, seed);
+        _careersFolder = careersFolder;
+        _seed = seed;
         _service = new(Path.Combine(careersFolder, "service"), seed, now);
         _activePlayer = Open();
         _service.SecondsPassed += RunOtherPlayersGames;
@@ -42,7 +43,11 @@ public sealed class TwoPlayerTestRun : IDisposable
     {
         var player = new SimulatedPlayer(_service, _careersFolder, _seed, _players.Count);
         _players.Add(player);
-        if (_players is [var first, var second]) (first.Friend, second.Friend) = (second, first);
+        if (_players is [var first, var second])
+        {
+            first.Friend = second;
+            second.Friend = first;
+        }
         return player;
     }
 

@@ -47,7 +47,7 @@ public sealed class FlickerDetector
     /// rearranged, and on a bad connection, because a reply can change the page at any time.
     /// </summary>
     private static bool ShouldIgnoreChanges => FaultyBackend.Current.IsFaulty || UIManager.instance is not { isScreenFadeActive: false } manager
-        || manager.currentScreen is SessionHUD hud && (hud.sceneCover.Node.IsSelfActive || !SessionCameraController.instance.GetCamera().Enabled);
+        || (manager.currentScreen is SessionHUD hud && (hud.sceneCover.Node.IsSelfActive || !SessionCameraController.instance.GetCamera().Enabled));
 
     /// <summary>
     /// Forgets all recorded frames, and records what is on screen now. Call before
@@ -78,7 +78,8 @@ public sealed class FlickerDetector
         if (ShouldIgnoreChanges || _previousWindowAndPage != place) _recordedFrames.Clear();
         _previousWindowAndPage = place;
         if (ShouldIgnoreChanges || _world.IsDisplayFrozen) return;
-        var (snapshot, gameState) = (TakeSnapshot(), DescribeGameState());
+        var snapshot = TakeSnapshot();
+        var gameState = DescribeGameState();
         // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
         if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeTextChangedLength(_recordedFrames[^1], snapshot)))
             _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
@@ -108,7 +109,9 @@ public sealed class FlickerDetector
             if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null
                 || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
             if (!node.Active || node.Rect.Opacity == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
-            var (label, control, bounds) = (node.Get<Label>(), node.Get<Control>(), node.Rect.AreaInParent);
+            var label = node.Get<Label>();
+            var control = node.Get<Control>();
+            var bounds = node.Rect.AreaInParent;
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreIcon>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
             // Measures a text's position at the side to which it is aligned, because its length may change.
             var x = label?.Horizontal switch { Align.Centre => bounds.MidX, Align.End => bounds.Right, _ => bounds.Left };
@@ -155,7 +158,7 @@ public sealed class FlickerDetector
     }
 
     private static bool IsSame(Snapshot? one, Snapshot? other) => one == null || other == null ? one == other
-        : one.IsOpen == other.IsOpen && Vector2.Distance(one.Position, other.Position) < Step && (one.Text == other.Text || HasDigit(one.Text) && HasDigit(other.Text));
+        : one.IsOpen == other.IsOpen && Vector2.Distance(one.Position, other.Position) < Step && (one.Text == other.Text || (HasDigit(one.Text) && HasDigit(other.Text)));
 
     /// <summary>Whether both snapshots have the same text and accept input alike. Their positions may differ.</summary>
     private static bool HasSameContent(Snapshot? one, Snapshot? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);

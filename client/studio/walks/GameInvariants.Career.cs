@@ -32,12 +32,14 @@ public static partial class GameInvariants
     private static IEnumerable<(string Name, object? Own, object? Kept)> GetGameAndBackendValues(ServerFunctionCall call)
     {
         var (game, deck) = (Game.instance, call.CurrentTeam);
-        var (userData, team) = (game.userDataManager, game.player.team);
+        var userData = game.userDataManager;
+        var team = game.player.team;
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
         yield return ("Factory", game.headquarters.data, call.Headquarters);
         yield return ("Parts", game.partsManager.partsData, call.Parts);
         // Compares only the current sponsor, not the sponsors' offers, because the game loads the offers only when it needs them.
-        var (sponsor, storedSponsor) = (userData.sponsorData, call.Sponsor);
+        var sponsor = userData.sponsorData;
+        var storedSponsor = call.Sponsor;
         yield return ("Sponsor", new { sponsor.sponsorID, sponsor.endTime }, new { storedSponsor.sponsorID, storedSponsor.endTime });
         yield return ("Materials", userData.GetDevelopmentItems(), call.Materials.DevItems);
         yield return ("Garage", userData.vehicleOwnership, call.Garage);
@@ -67,7 +69,8 @@ public static partial class GameInvariants
         // Compares the whole texts first, because this is quick, and they are usually equal.
         var (game, backend) = (Text(own), Text(storedValue));
         if (game == backend) return null;
-        var (gameFields, backendFields) = (FlattenJson(game), FlattenJson(backend));
+        var gameFields = FlattenJson(game);
+        var backendFields = FlattenJson(backend);
         foreach (var key in gameFields.Keys.Union(backendFields.Keys))
             if (gameFields.GetValueOrDefault(key, "nothing") is var gameValue && backendFields.GetValueOrDefault(key, "nothing") is var backendValue && gameValue != backendValue)
                 return $"{name}{key} is {gameValue} in the game, {backendValue} in the backend";

@@ -72,7 +72,9 @@ public static partial class GameInvariants
             yield return Compare($"result of {car.LastName}", driverWidget.resultPointsLabel.Text, RaceHudUtility.FormatPrizeOrPoints(race, own.standingsPosition));
             yield break;
         }
-        var (fuel, fuelInfo, lapTimeInfo) = (own.performance.fuel, driverWidget.sessionFuelInfo, driverWidget.lapTimeInfo);
+        var fuel = own.performance.fuel;
+        var fuelInfo = driverWidget.sessionFuelInfo;
+        var lapTimeInfo = driverWidget.lapTimeInfo;
         yield return Compare($"tyres of {car.LastName}", driverWidget.sessionTyreInfo.tyreWearLabel.Text, 100 * own.setup.tyreSet.GetCondition(), 4);
         yield return Compare($"condition of {car.LastName}", driverWidget.reliabilityInfo.widget.reliabilityPercentagelabel.Text,
             100 * own.performance.carCondition.carConditionNormalized, 2);

@@ -61,7 +61,8 @@ public static partial class GameInvariants
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
         foreach (var (place, namesakes) in FindPageAreasNamingItems(Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers, driver => driver.LastName))
         {
-            var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList(), cards[namesakes.First().LastName]);
+            var expectedCards = namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList();
+            var drivers = cards[namesakes.First().LastName];
             foreach (var (node, look) in FindFaces(place))
                 if (look.Head > 0 && !expectedCards.Exists(data => RemoveTeamColours(data.Portrait) == RemoveTeamColours(look))) yield return DescribeFault(node, "a face");
             foreach (var flag in In<CountryFlagGraphic>(place))
@@ -97,7 +98,7 @@ public static partial class GameInvariants
             cards[driver.data.LastName].Where(one => one.team != null).Select(one => one.team!.GetStat(CarStat.Performance, one.team.GetCar(one)!.carIndex));
         // Leaves out the levels of parts and traits, because they aren't the driver's.
         static int? ReadNumber(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft
-            || label.id == Texts.Level && label.Node.FindInSelfOrAncestors<UITrait>() == null && label.Node.FindInSelfOrAncestors<UIPartLevelColour>() == null
+            || (label.id == Texts.Level && label.Node.FindInSelfOrAncestors<UITrait>() == null && label.Node.FindInSelfOrAncestors<UIPartLevelColour>() == null)
             ? int.Parse(string.Concat(label.text.Where(char.IsAsciiDigit))) : null;
         static IEnumerable<(Node, PortraitLook)> FindFaces(Node place) => In<Portrait>(place).Select(one => (one.Node, one.Look))
             .Concat(In<HeadPortrait>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonInFrontOfSun>(place).Select(one => (one.Node, one.Look)));
@@ -117,7 +118,8 @@ public static partial class GameInvariants
 
     private static IEnumerable<string> FindWrongItemValuesOnScreen()
     {
-        var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.careerBalancingTables.Projects.Projects);
+        var series = Game.instance.seriesManager;
+        var projects = Game.instance.titleDataManager.careerBalancingTables.Projects.Projects;
         return
         [
             .. FindWrongItemValuesOnScreen(projects, project => Localisation.Localise(project.name),
@@ -154,7 +156,8 @@ public static partial class GameInvariants
     private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindPageAreasNamingItems<T>(IEnumerable<T> items, Func<T, string> name)
     {
         var itemsByName = items.ToLookup(name, StringComparer.OrdinalIgnoreCase);
-        var (labels, itemNameByNode) = (ScreenContentReader.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
+        var labels = ScreenContentReader.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList();
+        var itemNameByNode = new Dictionary<Node, string?>();
         foreach (var label in labels)
             for (var node = label.Node; node != null; node = node.Parent)
                 itemNameByNode[node] = !itemNameByNode.TryGetValue(node, out var other)
@@ -189,7 +192,8 @@ public static partial class GameInvariants
         var countdowns = ScreenContentReader.VisibleLabels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText)))
             .Where(countdown => countdown.Read.Success).ToList();
         if (countdowns.Count == 0) return null;
-        var (now, endTimes) = (Services.Current.Clock.UtcNow, GetPossibleCountdownEnds().ToList());
+        var now = Services.Current.Clock.UtcNow;
+        var endTimes = GetPossibleCountdownEnds().ToList();
         return countdowns.Where(countdown => !endTimes.Exists(end => IsCountdownTextCorrect(countdown.Read, end - now)))
             .Select(countdown => (countdown.label,
                 Says: $"{ScreenContentReader.GetPath(countdown.label.Node)}{RandomInputTestRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
@@ -200,7 +204,8 @@ public static partial class GameInvariants
     private static bool IsRunning(InvariantChecker checker, Label label)
     {
         if (checker.CountdownRunningStates.TryGetValue(label, out var isRunning)) return isRunning;
-        var (previousText, smallestUnit) = (label.Text, GetSmallestUnit(CountdownPattern().Match(label.VisibleText)));
+        var previousText = label.Text;
+        var smallestUnit = GetSmallestUnit(CountdownPattern().Match(label.VisibleText));
         Services.Current.Clock.ShiftTime(smallestUnit);
         World.Current.RunFrames(35);
         return checker.CountdownRunningStates[label] = label.Text != previousText;
@@ -214,7 +219,8 @@ public static partial class GameInvariants
     /// <summary>Whether a countdown shows the time that is left. It may be off by two seconds, because it may be about to be updated.</summary>
     private static bool IsCountdownTextCorrect(Match countdown, TimeSpan left)
     {
-        var (shownTime, tolerance) = (new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s")), TimeSpan.FromSeconds(2));
+        var shownTime = new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s"));
+        var tolerance = TimeSpan.FromSeconds(2);
         return left >= shownTime - tolerance && left <= shownTime + GetSmallestUnit(countdown) + tolerance;
 
         int Number(string unit) => countdown.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
@@ -226,15 +232,19 @@ public static partial class GameInvariants
     /// </summary>
     private static IEnumerable<DateTime> GetPossibleCountdownEnds()
     {
-        var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
+        var now = Services.Current.Clock.UtcNow;
+        var game = Game.instance;
+        var server = FaultyBackend.Server;
         var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values
             .Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DayAndWeekCalculator.ToMilliseconds(end)}" : ""))
             // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
             .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? [])
                 .Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
         foreach (Match timestamp in TimestampPattern().Matches(record)) yield return DayAndWeekCalculator.FromMilliseconds(long.Parse(timestamp.ValueSpan));
-        var (day, week, leaderboardWeek, tournament) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.WeekIndex(now),
-            DayAndWeekCalculator.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
+        var day = DayAndWeekCalculator.DayIndex(now);
+        var week = DayAndWeekCalculator.WeekIndex(now);
+        var leaderboardWeek = DayAndWeekCalculator.GetLeaderboardWeekIndex(now);
+        var tournament = TournamentSchedule.At(now).ID;
         yield return DayAndWeekCalculator.GetDayStart(day + 1);
         yield return DayAndWeekCalculator.GetWeekStart(week + 1);
         yield return DayAndWeekCalculator.GetLeaderboardWeekStart(leaderboardWeek + 1);

@@ -13,13 +13,15 @@ public static partial class GameInvariants
     /// <returns>What differs after the refresh; null if nothing does.</returns>
     public static string? FindPageChangeAfterRefresh(World world)
     {
-        var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
+        var ui = UIManager.instance;
+        var page = UIManager.instance.currentScreen;
         // Skips the benchmark's page, because it is running a measurement.
         if (page is BenchmarkScreen || !world.RunUntil(IsPageReadyForCheck, FramesUntilPageIsOpen)) return null;
         // Moves the pointer away, because controls under the pointer may show more.
         world.MovePointer(0, 0);
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
-        var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
+        var races = Game.instance.raceQueueManager;
+        var notifications = App.instance.notifications;
         notifications.PlanReminders();
         world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode)))
             && notifications.PlannedReminders.All(entry => IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
@@ -64,7 +66,9 @@ public static partial class GameInvariants
     public static Func<string?> CreateUnreachableButtonCheck(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui) return static () => null;
-        var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), BeginnerBot.CurrentLesson, ScreenContentReader.GetClickableControls(world));
+        var openDialogs = dialogManager.openDialogs.ToArray();
+        var tutorialLesson = BeginnerBot.CurrentLesson;
+        var clickableControls = ScreenContentReader.GetClickableControls(world);
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
             && dialogManager.openDialogs.SequenceEqual(openDialogs) && BeginnerBot.CurrentLesson == tutorialLesson
             && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true }
@@ -79,7 +83,9 @@ public static partial class GameInvariants
     private static string? FindAlternatingText(InvariantChecker checker)
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
-        var (first, second, third) = (ReadTexts(), Next(), Next());
+        var first = ReadTexts();
+        var second = Next();
+        var third = Next();
         // Reports only a text that changes and changes back. Other texts may change because the player types, or a number counts up.
         if (first.Count != second.Count || first.Count != third.Count) return null;
         for (var i = 0; i < first.Count; i++)
@@ -121,7 +127,7 @@ public static partial class GameInvariants
             // Skips what changes by itself: offers, chat, news, leaderboards and votes.
             if (!node.Active || node == (page as HomeScreen)?.newsButton.Node || node.Get<UIHomeScreenDynamicBanner>() != null
                 || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
-                || page is GMAOverviewScreen { voteAmountText: var voteShareLabels } && Array.Exists(voteShareLabels, share => share.Node == node)) return;
+                || (page is GMAOverviewScreen { voteAmountText: var voteShareLabels } && Array.Exists(voteShareLabels, share => share.Node == node))) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar)
                 Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");

@@ -55,7 +55,8 @@ public static partial class GameInvariants
             if (driverWidget.vehicle is not { } car || !IsRacing(car) || SimulatedRace?.vehicleManager.GetVehicle(car.Number) is not { } simulatedCar) continue;
             // Skips the car while an order for it is still on its way to the match server.
             if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
-            var (engine, style) = (simulatedCar.performance.fuel.engineMode, simulatedCar.performance.drivingStyle.mode);
+            var engine = simulatedCar.performance.fuel.engineMode;
+            var style = simulatedCar.performance.drivingStyle.mode;
             if (!IsShortOfFuel(car) && HasDifferentText(driverWidget.engineButton, SimLocalisation.GetEningeModeID(engine)))
                 return $"{car.LastName} {driverWidget.engineButton.Label.Text} for {engine}";
             if (HasDifferentText(driverWidget.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {driverWidget.styleButton.Label.Text} for {style}";
@@ -78,7 +79,7 @@ public static partial class GameInvariants
             if (first != null && car.PitStopCount == 0 && car.Tyres != first[car.TeamCarIndex].tyreCompound)
                 return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.TeamCarIndex].tyreCompound}";
             if (!playerOrders.PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitOrder) || car.PitStopCount == pitOrder.PreviousStopCount) continue;
-            if (car.Tyres != pitOrder.Tyres || pitOrder.Repair && car.CarCondition < pitOrder.Condition)
+            if (car.Tyres != pitOrder.Tyres || (pitOrder.Repair && car.CarCondition < pitOrder.Condition))
                 return $"{car.LastName} was to get {pitOrder}, has {car.Tyres} {car.CarCondition}";
         }
         return null;
@@ -102,7 +103,7 @@ public static partial class GameInvariants
                 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
         // Two panels may close by themselves: the one for energy while a flag is shown,
         // and the one for pit stops once it is too late to stop.
-        return panel == driverWidget.ersWidget.panel || panel.Node == driverWidget.pitWidget.Node && !new NextPitStop(race, car).IsOpen
+        return panel == driverWidget.ersWidget.panel || (panel.Node == driverWidget.pitWidget.Node && !new NextPitStop(race, car).IsOpen)
             ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
     }
 
@@ -140,7 +141,7 @@ public static partial class GameInvariants
         // A press needn't change anything if the option was already chosen, or if the camera was already
         // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
         var isMissingEffectAllowed = control is Slider or Toggle { On: true } || checker.Race.IsCameraAlreadyOnClickedCar
-            || race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing);
+            || (race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing));
         return isMissingEffectAllowed ? null : $"{ScreenContentReader.GetPath(control.Node)} \"{ScreenContentReader.GetText(control.Node)}\"";
     }
 }

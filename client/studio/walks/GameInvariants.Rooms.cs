@@ -69,7 +69,7 @@ public static partial class GameInvariants
     private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindEndlessWait),
         LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
-            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+            || (location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState))
         ? $"{state}" : null, MaxFramesToWaitForRace);
 
     private static string? FindRaceResultMismatchWithServer(InvariantChecker checker)

@@ -131,7 +131,9 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindItemNameFromId(JsonProperty field, InvariantChecker checker)
     {
-        var (game, carRenderManager, value) = (Game.instance, CarRenderManager.instance, field.Value);
+        var game = Game.instance;
+        var carRenderManager = CarRenderManager.instance;
+        var value = field.Value;
         if (value.ValueKind == JsonValueKind.String)
             return (field.Name, value.GetString()!) switch
             {

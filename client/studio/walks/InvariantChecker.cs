@@ -29,7 +29,8 @@ public sealed class InvariantChecker
 
     public InvariantChecker(World world, GameInstanceGroup games)
     {
-        (_world, _games) = (world, games);
+        _world = world;
+        _games = games;
         _flickerDetector = new(world);
         // Opens the match server before FaultyBackend.Current replaces the game's
         // backend, because the server can't find the careers afterwards.
@@ -183,11 +184,11 @@ public sealed class InvariantChecker
     /// show a page, or a dialog that the player can answer.
     /// </summary>
     private bool IsReady() => _world.Quitting
-        || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
+        || (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogManager.openDialogs.Count > 0)
         && !dialogManager.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
         // Waits until the dialog in front has a control that works. It has none while money is still being counted, or just before a race.
-        && (dialogManager.openDialogs.Count == 0 || dialogManager.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput));
+        && (dialogManager.openDialogs.Count == 0 || dialogManager.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput)));
 
     private string? FindFirstViolation(bool isConnectionBad = false)
     {

@@ -56,7 +56,9 @@ public sealed class RaceInputTracker
     /// </summary>
     public void RecordPress(Control? control)
     {
-        (PressedControl, OpenedDriverPanel, LastSelectionByPlayer) = (control, null, null);
+        PressedControl = control;
+        OpenedDriverPanel = null;
+        LastSelectionByPlayer = null;
         IsCameraAlreadyOnClickedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar
             && RaceHudUtility.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
@@ -70,7 +72,8 @@ public sealed class RaceInputTracker
         // Records a cancelled pit stop even while the connection is down, because the server may already know the order for it.
         if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.localRace == null) CarsWithCancelledPitStop.Add(car.TeamCarIndex);
         if (!DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders)) return;
-        var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
+        var panel = driverWidget.strategyRollover;
+        var pitWidget = driverWidget.pitWidget;
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
         if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) orders = orders with { Engine = engine.mode };
         if (driverWidget.ersWidget.FindMode(control) is { } energyMode) orders = orders with { Energy = energyMode };
@@ -137,7 +140,10 @@ public sealed class RaceInputTracker
     {
         DrivingOrdersByTeamCarIndex.Clear();
         PitStopOrdersByTeamCarIndex.Clear();
-        (PressedControl, OpenedDriverPanel, LastSelectionByPlayer, TyreSelectPage) = (null, null, null, null);
+        PressedControl = null;
+        OpenedDriverPanel = null;
+        LastSelectionByPlayer = null;
+        TyreSelectPage = null;
     }
 
     /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>

@@ -68,7 +68,8 @@ public sealed class RaceRandomInputTest : RandomInputTest
 
     private static GameModes ChooseRaceMode(Random random)
     {
-        var (queue, series) = (Game.instance.raceQueueManager, Game.instance.player.playerChampionshipData.currentSeriesID);
+        var queue = Game.instance.raceQueueManager;
+        var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         List<GameModes> openModes = [GameModes.Championship];
         if (series > 0) openModes.Add(GameModes.Exhibition);
         if (series > 0 && HasOpenEvent && queue.GetSecondsUntilEntryOpens(GameModes.Event) == 0) openModes.AddRange([GameModes.Event, GameModes.Event]);

@@ -51,10 +51,12 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     /// <returns>How many faults were found.</returns>
     public int FindFaults(RandomInputTest test, int pressCount)
     {
-        var (faultCount, last) = (0, _randomPresser.PressCount + pressCount);
+        var faultCount = 0;
+        var last = _randomPresser.PressCount + pressCount;
         while (_randomPresser.PressCount < last)
         {
-            var (day, steps) = (Year.AddMinutes(_randomPresser.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
+            var day = Year.AddMinutes(_randomPresser.RandomNumbers.Next(365 * 24 * 60));
+            var steps = new List<string>();
             if (FindFaults(test, day, steps, last) is not { } fault) continue;
             faultCount++;
             Report(fault, day, ShortenSteps(steps, fault, day));

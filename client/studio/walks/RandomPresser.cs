@@ -15,7 +15,8 @@ public sealed class RandomPresser(Random random)
     /// <returns>The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.</returns>
     public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] textsOfAllowedControls)
     {
-        var (clickableControls, screenName) = (ScreenContentReader.GetClickableControls(world), UIManager.instance.currentScreenName);
+        var clickableControls = ScreenContentReader.GetClickableControls(world);
+        var screenName = UIManager.instance.currentScreenName;
         if (_lastPress.Page != screenName) _pageOpenedByControlKind[_lastPress.Pressed] = screenName;
         if (textsOfAllowedControls.Length > 0) clickableControls.RemoveAll(control => !textsOfAllowedControls.Contains(ScreenContentReader.GetText(control.Node)));
         if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;

@@ -63,7 +63,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     private static void ExtendBeyondFinish(Spline path)
     {
         const float extraDistance = 200;
-        var (previousPoint, finishPoint) = (path.ControlPoints[^2], path.ControlPoints[^1]);
+        var previousPoint = path.ControlPoints[^2];
+        var finishPoint = path.ControlPoints[^1];
         var addedPoint = path.Add(finishPoint.Position + Vector3.Normalize(finishPoint.Position - previousPoint.Position) * extraDistance);
         (addedPoint.VehicleStateWhenReached = new(addedPoint.Distance)).Set(DataType.SplineSpeed, finishPoint.VehicleStateWhenReached!.GetValue(DataType.SplineSpeed));
     }

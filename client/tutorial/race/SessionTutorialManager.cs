@@ -46,5 +46,10 @@ public sealed class SessionTutorialManager(TutorialManager inManager)
 
     public bool IsPlayingAnimation() => mSessionTutorialInstance?.GetIsRunning() == true;
     public bool IsStageDone() => !IsPlayingAnimation();
-    public void Reset() => (mSessionTutorialInstance, currentAnimationStage, mAnimationSteps) = (null, 0, -1);
+    public void Reset()
+    {
+        mSessionTutorialInstance = null;
+        currentAnimationStage = 0;
+        mAnimationSteps = -1;
+    }
 }

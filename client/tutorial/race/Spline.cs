@@ -32,10 +32,14 @@ public sealed class Spline
     /// <returns>The position, and the direction of the path there.</returns>
     public (Vector3 Place, Vector3 Ahead) At(float distance, int lastPassedPointIndex)
     {
-        var (from, to) = (Point(lastPassedPointIndex), Point(lastPassedPointIndex + 1));
+        var from = Point(lastPassedPointIndex);
+        var to = Point(lastPassedPointIndex + 1);
         if (to.Distance <= from.Distance) return (from.Position, default);
         var t = Math.Clamp((distance - from.Distance) / (to.Distance - from.Distance), 0, 1);
-        var (a, b, c, d) = (Point(lastPassedPointIndex - 1).Position, from.Position, to.Position, Point(lastPassedPointIndex + 2).Position);
+        var a = Point(lastPassedPointIndex - 1).Position;
+        var b = from.Position;
+        var c = to.Position;
+        var d = Point(lastPassedPointIndex + 2).Position;
         return (b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2),
             c - a + (2 * (2 * a - 5 * b + 4 * c - d) + 3 * (3 * (b - c) + d - a) * t) * t);
     }
@@ -63,7 +67,13 @@ public sealed class SplineFollower
     /// <summary>The distance from the start of the path, in metres.</summary>
     public float DistanceFromStart { get; private set; }
 
-    public void SetPath(Spline spline) => (Spline, DistanceFromStart, _lastPassedPointIndex, IsPlaying) = (spline, 0, -1, false);
+    public void SetPath(Spline spline)
+    {
+        Spline = spline;
+        DistanceFromStart = 0;
+        _lastPassedPointIndex = -1;
+        IsPlaying = false;
+    }
     public void Play() => IsPlaying = Spline != null;
     public void Pause() => IsPlaying = false;
 

@@ -39,7 +39,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     /// <summary>Sets the race's circuit, laps and weather. Call before the circuit is loaded.</summary>
     public static void DoPreLoad()
     {
-        var (stage, details) = (Tutorials.sessionTutorialId, Game.instance.championship.GetCurrentEventDetails());
+        var stage = Tutorials.sessionTutorialId;
+        var details = Game.instance.championship.GetCurrentEventDetails();
         details.lapCount = stage != TutorialManager.TUTORIAL_INTRO ? 4 : 14;
         details.sessionType = SessionDetails.SessionType.Race;
         ECircuit? venue = stage switch
@@ -69,7 +70,9 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         base.OnEnter(fromSave);
         MakeFakeTeams();
-        var (session, vehicles, details) = (Game.instance.sessionManager, Game.instance.vehicleManager, Game.instance.championship.GetCurrentEventDetails());
+        var session = Game.instance.sessionManager;
+        var vehicles = Game.instance.vehicleManager;
+        var details = Game.instance.championship.GetCurrentEventDetails();
         var circuit = details.circuit;
         DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
         Game.instance.player.team.OnPreSession();
@@ -154,8 +157,11 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.player.team.PopulateSimulationDataFromTeam();
         Game.instance.teamManager.SetPlayerRival();
 
-        void UseElectricSeriesDriverName(int driverIndex, int electricDriverIndex) =>
-            (first[driverIndex], last[driverIndex], threeLetterNames[driverIndex]) =
-                (formulaEFirstNames[electricDriverIndex], formulaELastNames[electricDriverIndex], formulaEThreeLetterNames[electricDriverIndex]);
+        void UseElectricSeriesDriverName(int driverIndex, int electricDriverIndex)
+            {
+                first[driverIndex] = formulaEFirstNames[electricDriverIndex];
+                last[driverIndex] = formulaELastNames[electricDriverIndex];
+                threeLetterNames[driverIndex] = formulaEThreeLetterNames[electricDriverIndex];
+            }
     }
 }

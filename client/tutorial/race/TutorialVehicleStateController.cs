@@ -14,11 +14,28 @@ public sealed class TutorialVehicleStateController
         public bool isInitialized { get; private set; }
         public float endDistanceAlongPath => mEndPathDistance;
 
-        public void Init(float value) => (mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance, isInitialized) = (value, value, 0, 0, true);
-        public void Push(float value, float distance) => (mStartingValue, mStartPathDistance, mEndValue, mEndPathDistance) = (mEndValue, mEndPathDistance, value, distance);
+        public void Init(float value)
+        {
+            mStartingValue = value;
+            mEndValue = value;
+            mStartPathDistance = 0;
+            mEndPathDistance = 0;
+            isInitialized = true;
+        }
+        public void Push(float value, float distance)
+        {
+            mStartingValue = mEndValue;
+            mStartPathDistance = mEndPathDistance;
+            mEndValue = value;
+            mEndPathDistance = distance;
+        }
 
         /// <summary>Makes the value stay the same until the end of the path. Call if no later point of the path changes it.</summary>
-        public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
+        public void FinishToEnd()
+        {
+            mStartingValue = mEndValue;
+            mEndPathDistance = 1;
+        }
         public void Clear() => isInitialized = false;
 
         /// <summary>
@@ -47,14 +64,20 @@ public sealed class TutorialVehicleStateController
     public bool isFinished => mIsFinished;
     public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstNonInterpolatedDataType and < TutorialVehicleDataType.Count;
 
-    public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
+    public void Setup(RacingVehicle inVehicle, SplineFollower inFollower)
+    {
+        mRacingVehicle = inVehicle;
+        mSplineController = inFollower;
+        mIsFinished = false;
+    }
 
     // ---- Playing a stage ----
 
     public void Prepare(Spline inSpline)
     {
         mSplineController.SetPath(inSpline);
-        (mIsFinished, mPauseTimer) = (false, -1);
+        mIsFinished = false;
+        mPauseTimer = -1;
         if (GetFirstState() is not { } first)
         {
             foreach (var data in mStateData) data.Clear();
@@ -150,7 +173,8 @@ public sealed class TutorialVehicleStateController
 
     public void UpdateVehicleData()
     {
-        var (pathDistance, data) = (mSplineController.DistanceFromStart, mRacingVehicle.vehicleData);
+        var pathDistance = mSplineController.DistanceFromStart;
+        var data = mRacingVehicle.vehicleData;
         if (GetCurrentValue(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
         if (GetCurrentValue(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
         if (GetCurrentValue(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
@@ -169,7 +193,8 @@ public sealed class TutorialVehicleStateController
     public float GetSecondsToDrive(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
-        var (pathDistance, left) = (mSplineController.DistanceFromStart, spline.Length - mSplineController.DistanceFromStart);
+        var pathDistance = mSplineController.DistanceFromStart;
+        var left = spline.Length - mSplineController.DistanceFromStart;
         if (metres > left && spline.Next is { } next) return Seconds(spline, pathDistance, spline.Length) + Seconds(next, 0, metres - left);
         var from = Math.Clamp(spline.Length - metres, 0, pathDistance);
         var end = Math.Min(from + metres, spline.Length);
@@ -202,7 +227,8 @@ public sealed class TutorialVehicleStateController
         if (ahead != default) car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));
         var path = car.pathController;
         var roadPath = path.GetCurrentPath();
-        var (previous, next) = (roadPath.previousGateId, roadPath.nextGateId);
+        var previous = roadPath.previousGateId;
+        var next = roadPath.nextGateId;
         PathController.CalculatePreviousAndNextGate(roadPath, position, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
         path.SetDistanceOnTrackPath01(position);

@@ -42,7 +42,10 @@ public sealed class MoviePlayer : Component
     public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
     {
         if (string.IsNullOrEmpty(inMovieName)) return;
-        (mOnVideoFinished, mIsLooping, mTime, mIsPlaying) = (inOnVideoFinished, inLoop, 0, true);
+        mOnVideoFinished = inOnVideoFinished;
+        mIsLooping = inLoop;
+        mTime = 0;
+        mIsPlaying = true;
         mTitle.Text = inMovieName;
     }
 
@@ -69,7 +72,9 @@ public sealed class MoviePlayer : Component
     public static void DestroyInstance()
     {
         if (sInstance is not { } player) return;
-        (player.mOnVideoFinished, player.mIsPlaying, sInstance) = (null, false, null);
+        player.mOnVideoFinished = null;
+        player.mIsPlaying = false;
+        sInstance = null;
         player.Node.Destroy();
     }
 }

@@ -26,7 +26,9 @@ public abstract class QuestionDialogBox : UIDialogBox
         text.SetLocalisedText(inTextID ?? "");
         cancelLabel.SetLocalisedText(inCancelID ?? "");
         confirmlabel.SetLocalisedText(inConfirmID ?? "");
-        (OnCancel, OnConfirm, closesWithPage) = (inCancelAction, inConfirmAction, false);
+        OnCancel = inCancelAction;
+        OnConfirm = inConfirmAction;
+        closesWithPage = false;
         mCanCancel = inCancelAction != null || !string.IsNullOrEmpty(inCancelID);
         cancelButtonObject.SetActive(mCanCancel);
         continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);

@@ -159,7 +159,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     /// <summary>Whether a dialog hides the navigation bars, because it has its own wallet, or is so tall that it would overlap the bars.</summary>
     private bool ShouldHideBars(UIDialogBox dialog) =>
-        dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * NavigationBarHeight;
+        dialog.showFinanceTopBar || (dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * NavigationBarHeight);
 
     public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
 

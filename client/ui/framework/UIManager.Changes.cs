@@ -228,7 +228,11 @@ public sealed partial class UIManager
         if (mDesiredNavigation is not { screen: var next }) return;
         // If the player is leaving the game, open the loading screen, whichever page was
         // requested. Any other page needs a running game, and would stay open after its end.
-        if (App.IsUnloadingGameBeforeLogin && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
+        if (App.IsUnloadingGameBeforeLogin && GetScreen<TitleLoadingScreen>() is { } title)
+        {
+            next = title;
+            inScreenChangingAction = null;
+        }
 
         dialogBoxManager?.CloseDialogsOfPage();
         UpdateNavigationStacks(next);
@@ -266,7 +270,7 @@ public sealed partial class UIManager
     private void UnfreezeDisplayWhenPageReady()
     {
         const float maxReplyWaitSeconds = .1f;
-        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceDisplayFroze < maxReplyWaitSeconds;
+        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || (!IsBackendIdle && World.Current.SecondsSinceDisplayFroze < maxReplyWaitSeconds);
         if (!isPageStillChanging || isScreenFadeActive) World.Current.UnfreezeDisplay();
     }
 

@@ -106,7 +106,7 @@ public sealed partial class UIManager : Component
         }
         if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
         else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
-        else if (isChangingScreen || mCurrentScreen?.TryHandleBackKey() != true && !TryGoBack()) return;
+        else if (isChangingScreen || (mCurrentScreen?.TryHandleBackKey() != true && !TryGoBack())) return;
         Input.ConsumeBackKeyPress();
     }
 
@@ -114,7 +114,7 @@ public sealed partial class UIManager : Component
 
     private bool TryGoBack()
     {
-        if (!navigationBars.IsBackActiveAndInteractable() || Game.IsActive() && Game.instance.stateManager.mCurrentState?.ProcessBackButtonInput() == false) return false;
+        if (!navigationBars.IsBackActiveAndInteractable() || (Game.IsActive() && Game.instance.stateManager.mCurrentState?.ProcessBackButtonInput() == false)) return false;
         navigationBars.OnBackButton();
         return true;
     }

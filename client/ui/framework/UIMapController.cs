@@ -71,8 +71,10 @@ public class UIMapController : PointerTarget
         var offset = new Vector2(target.X - position.X, position.Y - target.Y);
         mUseZoom = offset.Length() > zoomDistance;
         var up = isZoomedOut ? yOffsetWhenZoomedOut : offsetForStartNode ? yOffsetStartNode : yOffset;
-        var (x, y) = (scrollRect.NormalizedX, scrollRect.NormalizedY);
-        var (targetX, targetY) = (x - offset.X / range.X, y - offset.Y / range.Y);
+        var x = scrollRect.NormalizedX;
+        var y = scrollRect.NormalizedY;
+        var targetX = x - offset.X / range.X;
+        var targetY = y - offset.Y / range.Y;
         if (inAnimate)
         {
             mXposition.SetValue(x, targetX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);

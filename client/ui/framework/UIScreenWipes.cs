@@ -68,8 +68,10 @@ public abstract class UIScreenWipeBase : UIElement
     public void DoScreenChange()
     {
         if (mTargetScreenType == UIScreenType.None) return;
-        var (target, onScreenChange) = (mTargetScreenType, mOnScreenChange);
-        (mTargetScreenType, mOnScreenChange) = (UIScreenType.None, null);
+        var target = mTargetScreenType;
+        var onScreenChange = mOnScreenChange;
+        mTargetScreenType = UIScreenType.None;
+        mOnScreenChange = null;
         UIManager.instance.ChangeScreenFull(target, inScreenChangingAction: onScreenChange);
     }
 

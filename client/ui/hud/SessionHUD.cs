@@ -58,7 +58,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         canEnterPreferencesScreen = false;
         ui.Add(out infoHUD).Fill();
         ui.Put("Cover", out sceneCover).Fill().Hidden();
-        (sceneCover.CatchesTouches, sceneCover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy));
+        sceneCover.CatchesTouches = false;
+        sceneCover.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DarkestNavy);
         ui.LayoutRaceHudPage(page =>
         {
             page.LayoutStandings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
@@ -68,7 +69,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 buttons.Add(out chat);
                 buttons.Add(out UINavBarToggleDriverButton nextCarButton);
                 buttons.Add(out UINavBarCameraModeToggle view);
-                (ToggleDriverButton, CameraOptionsButton) = (nextCarButton.button, view.button);
+                ToggleDriverButton = nextCarButton.button;
+                CameraOptionsButton = view.button;
                 buttons.IconButton(out MenuOptionsButton, "menu");
                 mButtons = buttons.Node;
             });
@@ -126,7 +128,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         optionsMenu.OnStart();
         gridLights.OnStart();
         commentaryWidget.OnStart();
-        var (driverWidgets, panels) = (sessionDriverWidgets, driverPanelManager);
+        var driverWidgets = sessionDriverWidgets;
+        var panels = driverPanelManager;
         panels.drivingStylePanel = [.. driverWidgets.Select(driverWidget => driverWidget.strategyRollover.containers[(int)PanelMode.DrivingStyle].Get<UIDriverPanel>()!)];
         panels.engineModePanel = [.. driverWidgets.Select(driverWidget => driverWidget.strategyRollover.containers[(int)PanelMode.EngineMode].Get<UIDriverPanel>()!)];
         panels.radioMessagePanel = [.. driverWidgets.Select(driverWidget => driverWidget.radioPanel)];
@@ -196,7 +199,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         if (RaceHudUtility.Race is not { } race) return;
         var coverOpacity = MultiplayerGame.instance.resyncSceneFade.CoverOpacity;
         sceneCover.SetActive(coverOpacity > 0);
-        (sceneCover.Node.Rect.Opacity, map.Node.Rect.Opacity) = (coverOpacity, 1 - coverOpacity);
+        sceneCover.Node.Rect.Opacity = coverOpacity;
+        map.Node.Rect.Opacity = 1 - coverOpacity;
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
 
         // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
@@ -316,7 +320,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         const float maxSecondsOnStoppedCar = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
-        if (stoppedCar != mRetiredCarOnScreen) (mRetiredCarOnScreen, mSecondsSinceCarStopped) = (stoppedCar, 0);
+        if (stoppedCar != mRetiredCarOnScreen)
+        {
+            mRetiredCarOnScreen = stoppedCar;
+            mSecondsSinceCarStopped = 0;
+        }
         else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > maxSecondsOnStoppedCar)
             (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }

@@ -26,7 +26,8 @@ public class SessionHUDStandings : UIElement
         {
             team.Put("Logo", out teamLogo).Size(36, 36);
             team.Put("Colour", out teamColour).Size(4, 32);
-            (teamColour.CatchesTouches, teamColour.Painter) = (false, (canvas, rect) => canvas.Fill(rect, teamColour.Color, 2));
+            teamColour.CatchesTouches = false;
+            teamColour.Painter = (canvas, rect) => canvas.Fill(rect, teamColour.Color, 2);
             team.Column(nameColumn =>
             {
                 nameColumn.Name(out teamNameLabel).ShrinkToFit(12);
@@ -96,7 +97,7 @@ public class SessionHUDStandings : UIElement
         SetMode(race.HasElectricCars ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
         var hasFreeSpace = ShowRowsAndCheckFit(driverEntry, carCount, driverRowHeight);
-        var hasOnlyDriversPage = RaceHudUtility.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
+        var hasOnlyDriversPage = RaceHudUtility.IsTutorialRace || (Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState);
         toggleContainer.SetActive(!hasOnlyDriversPage);
         driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
         // If only the drivers' page can be opened, make the board as short as its rows. Other pages may need the full height.
@@ -273,7 +274,8 @@ public class SessionHUDStrategyEntry : UIElement
         UIBuilder.JoinGroup(rows.Node);
         rows.Space(8);
         rows.Name(Texts.Strategy).Height(30);
-        (driverEntry, driverStrategy) = (new SessionHUDOwnEntry[2], new UIStrategy[2]);
+        driverEntry = new SessionHUDOwnEntry[2];
+        driverStrategy = new UIStrategy[2];
         for (var i = 0; i < 2; i++)
         {
             rows.Add(out driverEntry[i]).Height(28);
@@ -281,7 +283,8 @@ public class SessionHUDStrategyEntry : UIElement
 
             // Make the strategy fit into the narrow board, because its widget is designed for a whole page.
             driverStrategy[i].MakePictureNarrower();
-            (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameSmall, true);
+            driverStrategy[i].title.Style = TextStyles.NameSmall;
+            driverStrategy[i].description.Wrap = true;
             driverStrategy[i].description.Node.Rect.Fill();
             driverStrategy[i].tip.SetActive(false);
         }

@@ -172,12 +172,14 @@ public class SessionHUDStandingsEntry : UIElement
         if (vehicle != mLastVehicle || position != mPosition)
         {
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
-            (highlightedBacking.Team, highlightedBacking.IsLastWithPoints) = (vehicle.TeamColour, position == lastPlaceWithPoints);
+            highlightedBacking.Team = vehicle.TeamColour;
+            highlightedBacking.IsLastWithPoints = position == lastPlaceWithPoints;
             highlightedBacking.Rival = vehicle.Team == race.RivalTeamIndex;
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName : teamNameLabel.Node.IsSelfActive ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
             ShowPointsOrPrize(race, vehicle, position);
-            (mLastVehicle, mPosition) = (vehicle, position);
+            mLastVehicle = vehicle;
+            mPosition = position;
             mIsOutOfRace = !vehicle.IsOutOfRace;
         }
         highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayerCar : vehicle.IsFollowedByCamera;
@@ -245,7 +247,7 @@ public class SessionHUDStandingsEntry : UIElement
         foreach (var part in retiredTurnOff) part.SetActive(!mIsOutOfRace);
         driverNameLabel.Color = mIsOutOfRace ? highlightedBacking.FaintTextColour : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.SoftTextColour;
-        positionLabel.Color = mIsOutOfRace || lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
+        positionLabel.Color = mIsOutOfRace || (lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints) ? highlightedBacking.FaintTextColour : Theme.Bone;
         retiredLabel.ShowRetirementReason(vehicle);
     }
 }

@@ -76,7 +76,8 @@ public class UISessionDriverWidget : UIElement
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCornerRadius + 2);
         ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapProgressBarMargin, LapProgressBarMargin);
         ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).GetNode(out mPitEntryMarkOnLapBar).Hidden();
-        (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
+        entry.CatchesTouches = false;
+        entry.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Amber);
 
         ui.ClickableBox(out portraitButton, portrait =>
         {
@@ -165,7 +166,8 @@ public class UISessionDriverWidget : UIElement
 
     public void OnStart(SessionHUD hud, int driver)
     {
-        (mHud, selectedDriverID) = (hud, driver);
+        mHud = hud;
+        selectedDriverID = driver;
         var panels = hud.driverPanelManager;
         portraitButton.Clicked.Add(OnPortraitButton);
         engineButton.Clicked.Add(() => ToggleModePanel(PanelMode.EngineMode));
@@ -201,8 +203,14 @@ public class UISessionDriverWidget : UIElement
 
     public void SetVehicle(ICarView car)
     {
-        (vehicle, mPosition, mTimeUntilNextRefresh) = (car, -1, 0);
-        (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown, mWasPenalised) = (EngineMode.Count, null, true, 0, false);
+        vehicle = car;
+        mPosition = -1;
+        mTimeUntilNextRefresh = 0;
+        mCachedEngineMode = EngineMode.Count;
+        mCachedDrivingStyle = null;
+        mCanShowTyreConditionDilemma = true;
+        mShowDilemmaCooldown = 0;
+        mWasPenalised = false;
         SetState(State.None, true);
         driverNameLabel.Text = car.LastName;
         driverOverallRatingLabel.Text = car.DriverOrderReceiver is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
@@ -364,7 +372,9 @@ public class UISessionDriverWidget : UIElement
     /// </summary>
     private void ShowRaceResult()
     {
-        var (car, race, finished) = (vehicle!, RaceHudUtility.Race!, mState == State.ChequeredFlag);
+        var car = vehicle!;
+        var race = RaceHudUtility.Race!;
+        var finished = mState == State.ChequeredFlag;
         driverFinished.SetActive(finished);
         resultPointsLabel.Text = finished ? RaceHudUtility.FormatPrizeOrPoints(race, car.Position) : "";
         mResultPoints.SetActive(resultPointsLabel.Text.Length > 0);
@@ -424,12 +434,14 @@ public class UISessionDriverWidget : UIElement
         if (dilemmaPanel.isOn && !isPitStopWorthwhile) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
         {
-            (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
+            mCanShowTyreConditionDilemma = true;
+            mShowDilemmaCooldown = 0;
             return;
         }
         mShowDilemmaCooldown += RaceHudUtility.UnpausedDeltaTime;
         if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforePitPrompt || mHud.driverPanelManager.isAnyPanelOpen) return;
-        (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
+        mShowDilemmaCooldown = 0;
+        mCanShowTyreConditionDilemma = false;
         dilemmaTyreInfo.Setup(car);
         mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.TeamCarIndex);
     }

@@ -12,7 +12,9 @@ public sealed class TwoRowLayout : Component
 
     private void LayoutChildren()
     {
-        var (view, count, index) = (Node.Parent!.Rect, 0, 0);
+        var view = Node.Parent!.Rect;
+        var count = 0;
+        var index = 0;
         foreach (var child in Node.Children) count += child.IsSelfActive ? 1 : 0;
         if (count == 0) return;
         var rows = count <= MaxItemsInOneRow ? 1 : 2;
@@ -22,7 +24,8 @@ public sealed class TwoRowLayout : Component
         foreach (var child in Node.Children)
         {
             if (!child.IsSelfActive) continue;
-            var (x, y) = (index % columnCount * (width + Gap), index / columnCount * (height + Gap));
+            var x = index % columnCount * (width + Gap);
+            var y = index / columnCount * (height + Gap);
             var bounds = child.Rect.AreaInParent;
             if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height) child.Rect.PlaceTopLeft(x, y, width, height);
             index++;

@@ -12,7 +12,10 @@ public sealed partial class UIBuilder
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
         buttonGraphic.Kind = kind;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (12, Align.Centre, Align.Centre, false);
+        row.Spacing = 12;
+        row.MainAxisAlignment = Align.Centre;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         var isMain = kind == ButtonKind.Main;
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
@@ -52,7 +55,8 @@ public sealed partial class UIBuilder
         var buttonUi = new UIBuilder(element.Node);
         buttonUi.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0).WithTint(buttonGraphic, iconWidget, Theme.Bone);
         buttonUi.Text(out var label, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 11, 2, 2).WithTint(buttonGraphic, label, Theme.Bone).ShrinkToFit(10);
-        (label.Wrap, label.Vertical) = (true, Align.Centre);
+        label.Wrap = true;
+        label.Vertical = Align.Centre;
         return element.Size(64, 96);
     }
 
@@ -63,7 +67,10 @@ public sealed partial class UIBuilder
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
         buttonGraphic.Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, Align.Centre, Align.Centre, false);
+        row.Spacing = Theme.Gap;
+        row.MainAxisAlignment = Align.Centre;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         element.Pad(24, 0, isMain ? 36 : 24, 0);
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
@@ -106,7 +113,10 @@ public sealed partial class UIBuilder
         var tabGraphic = element.Node.Add<SelectableItemGraphic>();
         tabGraphic.Kind = SelectableItemGraphic.ControlKind.Tab;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (9, Align.Centre, Align.Centre, false);
+        row.Spacing = 9;
+        row.MainAxisAlignment = Align.Centre;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         element.Pad(18, 0, 18, 0);
         var tabUi = new UIBuilder(element.Node);
         if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(tabGraphic, iconWidget, Theme.SoftTextColour, Theme.TextOnLight);
@@ -199,7 +209,8 @@ public sealed partial class UIBuilder
         var element = Put<SlantedBackground>("Plate", out var tagBackground);
         tagBackground.Color = colour ?? Theme.Bone;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.MainAxisAlignment, row.ShouldStretchChildren) = (Align.Centre, true);
+        row.MainAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = true;
         element.Pad(12, 0, 12, 0);
         new UIBuilder(element.Node).Text(out label, text, hasSlantedText ? TextStyles.SlantedNameMedium : TextStyles.NameSmall, alignment: Align.Centre);
         label.Color = Theme.GetTextColourOn(tagBackground.Color);

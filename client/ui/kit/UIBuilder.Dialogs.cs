@@ -10,7 +10,9 @@ public sealed partial class UIBuilder
     public void LayoutRewardDialog(Action<DialogFrame> layoutContent) => LayoutDialog(376, 576, frame =>
     {
         frame.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 190);
+        sky.Kind = PanelGradientKind.Reward;
+        sky.Head = true;
+        sky.FadeHeight = 190;
         layoutContent(frame);
     });
 
@@ -83,7 +85,9 @@ public sealed class DialogFrame
         var field = Panel.Box(layoutContent, "Picture").AlongTop(height).IgnoreLayout();
         field.Node.MoveToBack();
         new UIBuilder(field.Node).Put<PanelGradientBackground>("Sky", out var sky).Fill().Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Dusk, true, height / 2);
+        sky.Kind = PanelGradientKind.Dusk;
+        sky.Head = true;
+        sky.FadeHeight = height / 2;
         return field;
     }
 

@@ -150,7 +150,9 @@ public sealed class TwoCarsPage(UIBuilder ui) : Page(ui)
         for (var side = 0; side < 2; side++)
         {
             if (_carPanels[side]?.Rect is not { } rect) continue;
-            (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(side * .5f, 0), new(side * .5f + .5f, 1), new(.5f, .5f));
+            rect.AnchorMin = new(side * .5f, 0);
+            rect.AnchorMax = new(side * .5f + .5f, 1);
+            rect.Pivot = new(.5f, .5f);
             rect.Position = new(side == 0 ? 8 : -8, (FooterHeight - Top) / 2);
             rect.SizeBeyondAnchors = new(-32, -Top - FooterHeight);
         }

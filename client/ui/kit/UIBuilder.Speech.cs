@@ -35,7 +35,9 @@ public sealed class SpeakerPortrait : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelGradientKind.Dusk, Theme.PanelCornerRadius, .6f);
+        sky.Kind = PanelGradientKind.Dusk;
+        sky.CornerRadius = Theme.PanelCornerRadius;
+        sky.SunY = .6f;
         ui.Put<LowSunGraphic>("Sun", out _).Fill();
 
         // The shoulders are cut off at the sides of the picture, but the head may reach above its top edge.
@@ -57,8 +59,8 @@ public sealed class SpeakerPortrait : UIElement
     {
         var person = new UIBuilder(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
-        (portrait.Crop, portrait.Look) = (Crop.FullWidthBust,
-            look with { PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour, TertiaryClothesColour = clothesColour });
+        portrait.Crop = Crop.FullWidthBust;
+        portrait.Look = look with { PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour, TertiaryClothesColour = clothesColour };
         return portrait.Node;
     }
 
@@ -74,7 +76,9 @@ public sealed class SpeakerPortrait : UIElement
     {
         protected override void Paint(SKCanvas canvas, SKRect box)
         {
-            var (radius, x, y) = (Person * .32f, box.MidX, box.Height - Person * .53f);
+            var radius = Person * .32f;
+            var x = box.MidX;
+            var y = box.Height - Person * .53f;
             var sun = new SKRect(x - radius, y - radius, x + radius, y + radius);
             canvas.ClipRect(box);
             canvas.Fill(sun, ShapeUtility.Down(sun, Theme.SunCore, Theme.SunRim.Alpha(.2f)), radius);

@@ -115,7 +115,8 @@ public sealed class FontSizeFitter : Component
         // Lay out the label before checking if a new text fits. Otherwise the label would still be as wide as its previous text, and
         // the new one would seem too long.
         if ((ShouldKeepLabelWidth || _fittedText != _label.Text) && _label.IsTruncated) _label.Node.Rect.UpdateLayout();
-        (_fittedText, _fittedWidth) = (_label.Text, _label.Node.Rect.Width);
+        _fittedText = _label.Text;
+        _fittedWidth = _label.Node.Rect.Width;
         for (var size = _originalStyle.Size; (_label.IsTruncated || _label.HasSplitWord) && size > MinFontSize;)
         {
             size -= size > 20 ? 4 : 2;
@@ -143,11 +144,18 @@ public static class LabelExtensions
     public static PlacedElement ShrinkToFit(this PlacedElement element, float minFontSize) => element.With<FontSizeFitter>(text => text.MinFontSize = minFontSize);
 
     /// <summary>Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.</summary>
-    public static void ShowGain(this Label label, int gain, string unit = "") =>
-        (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
+    public static void ShowGain(this Label label, int gain, string unit = "")
+        {
+            label.Text = gain == 0 ? "" : $"{gain:+0;-0}{unit}";
+            label.Color = gain < 0 ? Theme.Bad : Theme.Good;
+        }
 
     /// <summary>Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.</summary>
-    public static void ShowTimeDifference(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
+    public static void ShowTimeDifference(this Label label, float seconds)
+    {
+        label.Text = $"{seconds:+0.0;-0.0;#}";
+        label.Color = seconds > 0 ? Theme.Bad : Theme.Good;
+    }
 
     /// <summary>Shows the text for a key in the player's language. A text that isn't a key is shown as it is.</summary>
     public static void SetLocalisedText(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);

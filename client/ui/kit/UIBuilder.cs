@@ -53,7 +53,11 @@ public sealed partial class UIBuilder(Node node)
     public PlacedElement Grid(Action<UIBuilder> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.WideGap, bool shouldStretchCells = false)
     {
         var element = Put<GridGroup>("Grid", out var group);
-        (group.CellWidth, group.CellHeight, group.ColumnCount, group.Spacing, group.ShouldStretchCells) = (cellWidth, cellHeight, columns, gap, shouldStretchCells);
+        group.CellWidth = cellWidth;
+        group.CellHeight = cellHeight;
+        group.ColumnCount = columns;
+        group.Spacing = gap;
+        group.ShouldStretchCells = shouldStretchCells;
         layoutContent(new UIBuilder(element.Node));
         return element;
     }
@@ -194,14 +198,16 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement ShareRowWidthEqually()
     {
         var element = Node.GetOrAdd<LayoutElement>();
-        (element.PreferredWidth, element.FlexibleWidth) = (0, 1);
+        element.PreferredWidth = 0;
+        element.FlexibleWidth = 1;
         return this;
     }
 
     public PlacedElement MinSize(float width = 0, float height = 0)
     {
         var element = Node.GetOrAdd<LayoutElement>();
-        (element.MinWidth, element.MinHeight) = (width, height);
+        element.MinWidth = width;
+        element.MinHeight = height;
         return this;
     }
 
@@ -230,7 +236,9 @@ public readonly struct PlacedElement(Node node)
         float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {
         var rect = Node.Rect;
-        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(normalizedLeft, normalizedBottom), new(normalizedRight, normalizedTop), new(.5f, .5f));
+        rect.AnchorMin = new(normalizedLeft, normalizedBottom);
+        rect.AnchorMax = new(normalizedRight, normalizedTop);
+        rect.Pivot = new(.5f, .5f);
         rect.Position = new((paddingLeft - paddingRight) / 2, up);
         rect.SizeBeyondAnchors = new(-paddingLeft - paddingRight, height);
         return this;
@@ -245,7 +253,10 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement Pad(float left, float top, float right, float bottom)
     {
         var group = Node.Get<LayoutGroup>() ?? throw new InvalidOperationException("Only rows, columns and grids have padding.");
-        (group.PaddingLeft, group.PaddingTop, group.PaddingRight, group.PaddingBottom) = (left, top, right, bottom);
+        group.PaddingLeft = left;
+        group.PaddingTop = top;
+        group.PaddingRight = right;
+        group.PaddingBottom = bottom;
         return this;
     }
 
@@ -253,7 +264,8 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement FitToContent(bool width = false, bool height = true)
     {
         var group = Node.Get<LayoutGroup>()!;
-        (group.ShouldFitContentWidth, group.ShouldFitContentHeight) = (width, height);
+        group.ShouldFitContentWidth = width;
+        group.ShouldFitContentHeight = height;
         return this;
     }
 

@@ -20,7 +20,11 @@ public class CrateTimerEffect : UIElement
 
     protected override void OnBegin() => StartTimer(10);
 
-    public void StartTimer(float seconds) => (isRunning, mTimer) = (true, Clock.Time + seconds);
+    public void StartTimer(float seconds)
+    {
+        isRunning = true;
+        mTimer = Clock.Time + seconds;
+    }
 
     public void Clear()
     {

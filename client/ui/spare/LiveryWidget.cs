@@ -13,7 +13,8 @@ public class LiveryWidget : BaseLiveryWidget
 
     public void Populate(string inLiveryName, LiveryPropertiesEntry inEntry, bool isOwned)
     {
-        (liveryData, liveryName.Text) = (inEntry, inLiveryName);
+        liveryData = inEntry;
+        liveryName.Text = inLiveryName;
         carRender.Setup(inEntry);
         nameText.SetLocalisedText(inEntry.GroupCVNID);
         Unlock(isOwned);

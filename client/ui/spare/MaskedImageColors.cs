@@ -8,7 +8,9 @@ public class MaskedImageColors : Graphic
 
     public void SetPart(Sprite? picture, Sprite? mask, SKColor colour)
     {
-        (partTexture, partMask, Color) = (picture, mask, colour);
+        partTexture = picture;
+        partMask = mask;
+        Color = colour;
         Repaint();
     }
 

@@ -11,7 +11,11 @@ public class ScrollRectInteractableAnimation : Component
 
     protected override void OnActivate() => SetState(State.StartDelay);
 
-    public void SetState(State state) => (mState, mStateTimer) = (state, 0);
+    public void SetState(State state)
+    {
+        mState = state;
+        mStateTimer = 0;
+    }
 
     private bool IsTouched => Input.Down && Input.FindNodeAt(Input.PointerPosition) is { } hit && (hit.IsAtOrBelow(scrollRect.Content) || scrollRect.Content.IsAtOrBelow(hit));
 

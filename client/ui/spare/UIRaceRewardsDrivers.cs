@@ -22,7 +22,8 @@ public class UIRaceRewardsDrivers : UIElement
         for (var i = 0; i < driverWidgets.Length; i++)
             if (PostRaceRewards.GetDriverInLastRace(i) is { } driver && PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result)
                 driverWidgets[i].DoXP(result.XP, .9f * duration);
-        (mTimer, Enabled) = (duration, true);
+        mTimer = duration;
+        Enabled = true;
     }
 
     public void Skip()

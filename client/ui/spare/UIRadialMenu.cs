@@ -56,7 +56,8 @@ public class UIRadialButton : UIElement
     /// <summary>Called when the button is released. Chooses the highlighted option, even if the ring hasn't opened yet.</summary>
     public void OnPointerUp()
     {
-        (mActive, mHoldTime) = (false, holdTime);
+        mActive = false;
+        mHoldTime = holdTime;
         mTargetPanel?.SetActive(false);
         mCurrentTargetSelectable?.OnButtonClick();
         mCurrentTargetSelectable = null;
@@ -118,10 +119,15 @@ public class UIRadialSubButton : UIElement
     public virtual void OnButtonSelected()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.VeryLow);
-        (_disc.Color, icon.Color) = (Theme.Bone, Theme.TextOnLight);
+        _disc.Color = Theme.Bone;
+        icon.Color = Theme.TextOnLight;
     }
 
-    public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.NeutralBackgroundColour, Theme.Bone);
+    public virtual void OnButtonDeselected()
+    {
+        _disc.Color = Theme.NeutralBackgroundColour;
+        icon.Color = Theme.Bone;
+    }
     public virtual void OnButtonClick() => OnButtonDeselected();
 }
 

@@ -24,7 +24,8 @@ public class UISessionDriverTimerHUD : UIElement
             rowContent.Text(out left, "", TextStyles.Small, TextColour.Soft).Grow();
             rowContent.Text(out right, "", TextStyles.SlantedNameSmall);
         }).Pad(8, 0, 8, 0).Height(26).On(Surface.Row);
-        (position, time) = (left, right);
+        position = left;
+        time = right;
         return row;
     }
 

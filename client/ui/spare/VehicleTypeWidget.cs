@@ -21,7 +21,8 @@ public class VehicleTypeWidget : BaseLiveryWidget
     {
         liveryData = inLiveryData;
         nameText.SetLocalisedText(inVehicleData.nameCVNID);
-        (liveryCountText.Text, variationCountText.Text) = ($"{vehicleLiveryCount}", $"{variantCount}");
+        liveryCountText.Text = $"{vehicleLiveryCount}";
+        variationCountText.Text = $"{variantCount}";
         Unlock(InventoryManager.IsVehicleOwned(inLiveryData.VehicleID));
         carRender.Setup(inLiveryData);
     }

@@ -18,9 +18,14 @@ public sealed class EngineSound
         var words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         Name = words[0];
         var keys = words[1..].Select(word => word.Split('=')).ToDictionary(pair => pair[0], pair => pair[1].Split(',').Select(Curve.Number).ToArray());
-        var (firingAngles, firingStrengths, colour) = (keys["fire"], keys["amp"], keys["k"][0]);
-        (Red, Idle, ExhaustFrequenciesAndDecibels) = (keys["red"][0], keys["idle"][0], keys["pipe"]);
-        (MinFilterFrequency, MaxFilterFrequency) = (keys["open"][0], keys["open"][1]);
+        var firingAngles = keys["fire"];
+        var firingStrengths = keys["amp"];
+        var colour = keys["k"][0];
+        Red = keys["red"][0];
+        Idle = keys["idle"][0];
+        ExhaustFrequenciesAndDecibels = keys["pipe"];
+        MinFilterFrequency = keys["open"][0];
+        MaxFilterFrequency = keys["open"][1];
         HissVolume = MathF.Pow(10, keys["hiss"][0] / 20);
         WhineTones = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
         Power = CreateWave(firingAngles, firingStrengths, colour, 1.3f);
@@ -102,7 +107,11 @@ public sealed class CarEngineSoundGenerator
 
     public float Next()
     {
-        if (_smoothedSpeed < 0) (_smoothedSpeed, _smoothedLoad) = (EngineSpeedFraction, Load);
+        if (_smoothedSpeed < 0)
+        {
+            _smoothedSpeed = EngineSpeedFraction;
+            _smoothedLoad = Load;
+        }
         if (_samplesUntilUpdate-- == 0)
         {
             _samplesUntilUpdate = 31;

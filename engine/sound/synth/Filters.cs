@@ -52,7 +52,10 @@ internal struct BiquadFilter(double b0, double b1, double b2, double a1, double 
     public float Next(float x)
     {
         var y = b0 * x + b1 * _previousInput + b2 * _secondPreviousInput - a1 * _previousOutput - a2 * _secondPreviousOutput;
-        (_secondPreviousInput, _previousInput, _secondPreviousOutput, _previousOutput) = (_previousInput, x, _previousOutput, y);
+        _secondPreviousInput = _previousInput;
+        _previousInput = x;
+        _secondPreviousOutput = _previousOutput;
+        _previousOutput = y;
         return (float)y;
     }
 }

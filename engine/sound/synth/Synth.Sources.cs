@@ -41,7 +41,8 @@ internal sealed partial class Synth
             // Place voices with neighbouring pitches on opposite sides, left and right.
             var angle = ((v % 2 == 0 ? place : -place) * width + 1) * MathF.PI / 4;
             var gainPerVoice = 1.41421f / MathF.Sqrt(voiceCount);
-            (leftVolumes[v], rightVolumes[v]) = (MathF.Cos(angle) * gainPerVoice, MathF.Sin(angle) * gainPerVoice);
+            leftVolumes[v] = MathF.Cos(angle) * gainPerVoice;
+            rightVolumes[v] = MathF.Sin(angle) * gainPerVoice;
         }
 
         var frameCount = sound.Length / 2;
@@ -164,7 +165,8 @@ internal sealed partial class Synth
 
     private void RenderVoice(float pitch, string vowels, Span<float> sound)
     {
-        var (from, to) = (FormantsByVowel[vowels[0]], FormantsByVowel[vowels[^1]]);
+        var from = FormantsByVowel[vowels[0]];
+        var to = FormantsByVowel[vowels[^1]];
         Span<StateVariableFilter> formantFilters = stackalloc StateVariableFilter[3];
         var phase = Chance();
         var frameCount = sound.Length / 2;
@@ -228,7 +230,11 @@ internal sealed partial class Synth
         var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed);
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % SamplesPerUpdate == 0) (engine.EngineSpeedFraction, engine.Load) = (engineSpeed.At(n / SampleRate) * playedNote.PitchRatio, load.At(n / SampleRate));
+            if (n % SamplesPerUpdate == 0)
+            {
+                engine.EngineSpeedFraction = engineSpeed.At(n / SampleRate) * playedNote.PitchRatio;
+                engine.Load = load.At(n / SampleRate);
+            }
             sound[n * 2] = sound[n * 2 + 1] = engine.Next();
         }
     }
@@ -268,7 +274,8 @@ internal sealed partial class Synth
                 volumeAtDistance = MathF.Pow(m / distance, .9f);
                 airAbsorptionFilter.Set(16_000 / (1 + distance / 18), .707f);
                 var angle = (Math.Clamp(.85f * (float)(v * timeSoundLeftCar) / distance * side, -1, 1) + 1) * MathF.PI / 4;
-                (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
+                left = MathF.Cos(angle) * 1.41421f;
+                right = MathF.Sin(angle) * 1.41421f;
             }
             var place = (timeSoundLeftCar - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);

@@ -191,7 +191,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         var decayFactor = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * SampleRate));
         var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * SampleRate));
         float decayingVolume = 1 - sustain, releasingVolume = 1;
-        var (attackEnd, holdEnd, releaseStart) = ((int)(attack * SampleRate), (int)((attack + hold) * SampleRate), gate * SampleRate);
+        var attackEnd = (int)(attack * SampleRate);
+        var holdEnd = (int)((attack + hold) * SampleRate);
+        var releaseStart = gate * SampleRate;
         for (var n = 0; n < sound.Length / 2; n++)
         {
             float level;
@@ -266,7 +268,8 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             {
                 var angle = (Math.Clamp(pan.At(n / SampleRate) + playedNote.Pan, -1, 1) + 1) * MathF.PI / 4;
                 var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremoloRate * n / SampleRate)) : 1);
-                (left, right) = (MathF.Cos(angle) * 1.41421f * level, MathF.Sin(angle) * 1.41421f * level);
+                left = MathF.Cos(angle) * 1.41421f * level;
+                right = MathF.Sin(angle) * 1.41421f * level;
             }
             float l = sound[n * 2] * left, r = sound[n * 2 + 1] * right;
             var place = startIndex + n * 2;

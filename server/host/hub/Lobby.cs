@@ -26,7 +26,7 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
 
     /// <param name="isRacingOrQueued">Whether the player is in a race or waits for one.</param>
     public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued) =>
-        isRacingOrQueued || IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds ? GroupSlotStatus.PlayerReserved
+        isRacingOrQueued || (IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds) ? GroupSlotStatus.PlayerReserved
         : time - LastPingTime > DisconnectedAfterSeconds ? GroupSlotStatus.PlayerDisconnected : GroupSlotStatus.Player;
 }
 

@@ -87,14 +87,20 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         // Ignores changes once the countdown is running, so that no player can hold up the race any more.
         if (!session.IsLastPacketOutdated
             && FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby && !lobby.IsHost(session.PlayerId))
-            (lobby.FindMember(session.PlayerId)!.IsReady, lobby.HasChanges) = (order.isPlayerReady, true);
+            {
+                lobby.FindMember(session.PlayerId)!.IsReady = order.isPlayerReady;
+                lobby.HasChanges = true;
+            }
         SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
     }
 
     private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
         if (!session.IsLastPacketOutdated && FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails))
-            (lobby.Race, lobby.HasChanges) = (order.raceDetails, true);
+            {
+                lobby.Race = order.raceDetails;
+                lobby.HasChanges = true;
+            }
         SendReply(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
     }
 
@@ -104,7 +110,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             && FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options && float.IsFinite(options.performanceNormalized))
         {
             options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0, options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
-            (lobby.Options, lobby.HasChanges) = (options, true);
+            lobby.Options = options;
+            lobby.HasChanges = true;
         }
         session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
@@ -186,7 +193,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         lobby.Members.Add(new(player, entryReply, server.Now));
         lobby.KickedPlayers.Remove(player);
         _lobbiesByPlayer[player] = lobby;
-        (lobby.LastActivityTime, lobby.HasChanges) = (server.Now, true);
+        lobby.LastActivityTime = server.Now;
+        lobby.HasChanges = true;
     }
 
     private void Join(PlayerSession session, string code)
@@ -233,7 +241,11 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private Lobby? FindLobby(string player, string code)
     {
         var (count, firstGuessTime) = _wrongCodeCounts.GetValueOrDefault(player);
-        if (server.Now - firstGuessTime > WrongCodePauseSeconds) (count, firstGuessTime) = (0, server.Now);
+        if (server.Now - firstGuessTime > WrongCodePauseSeconds)
+        {
+            count = 0;
+            firstGuessTime = server.Now;
+        }
         if (count >= MaxWrongCodes) return null;
         if (_lobbiesByCode.TryGetValue(code, out var lobby)) return lobby;
         _wrongCodeCounts[player] = (count + 1, firstGuessTime);
@@ -334,8 +346,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         {
             playfabID = lobby.Members[place].Player, status = GetMemberStatus(lobby.Members[place]), isReady = place == 0 || lobby.Members[place].IsReady,
         })],
-        state = lobby.State == GroupState.Race && !IsRacing(player)
-            || lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.RaceParticipants, member => member.Player == player) ? GroupState.Lobby : lobby.State,
+        state = (lobby.State == GroupState.Race && !IsRacing(player))
+            || (lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.RaceParticipants, member => member.Player == player)) ? GroupState.Lobby : lobby.State,
         raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = ToMilliseconds(server.Now),
         startRaceTimeUTCMS = lobby.Start < 0 ? -1 : ToMilliseconds(lobby.Start),
     };
@@ -352,7 +364,12 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             LobbyMember[] participants = [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
             if (!status.Contains(GroupSlotStatus.PlayerReserved) && participants.Skip(1).All(member => member.IsReady))
             {
-                if (CanStart(participants)) (lobby.State, lobby.Start, lobby.RaceParticipants) = (GroupState.Queue, server.Now + CountdownSeconds, participants);
+                if (CanStart(participants))
+                {
+                    lobby.State = GroupState.Queue;
+                    lobby.Start = server.Now + CountdownSeconds;
+                    lobby.RaceParticipants = participants;
+                }
                 else if (!isVipStatusUpToDate)
                 {
                     RecheckVipMembership(host, lobby);
@@ -402,7 +419,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                     // Players who were disconnected before the end of the race don't keep the others waiting.
                     member.IsAwayAtRace &= router.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
                 }
-                (lobby.LastActivityTime, lobby.Match) = (now, null);
+                lobby.LastActivityTime = now;
+                lobby.Match = null;
                 CancelRaceStart(lobby);
                 break;
         }
@@ -435,10 +453,18 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             if (lobby.HasChanges) SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, member.Player));
             if (lobby.HasNewChat && lobby.GetChatLines(-1, ToMilliseconds(now)) is { } chatLines) SendReply(session, MessageType.GROUP_response_sync_Chat, chatLines);
         }
-        (lobby.HasChanges, lobby.HasNewChat, lobby.LastBroadcastTime) = (false, false, now);
+        lobby.HasChanges = false;
+        lobby.HasNewChat = false;
+        lobby.LastBroadcastTime = now;
     }
 
-    private static void CancelRaceStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.RaceParticipants, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
+    private static void CancelRaceStart(Lobby lobby)
+    {
+        lobby.State = GroupState.Lobby;
+        lobby.Start = -1;
+        lobby.RaceParticipants = [];
+        lobby.HasChanges = true;
+    }
 
     private void Open(Lobby lobby)
     {
@@ -455,8 +481,14 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 return;
             }
             router.Start(match);
-            foreach (var member in participants) (member.IsAwayAtRace, member.IsReady) = (true, false);
-            (lobby.State, lobby.Match, lobby.HasChanges) = (GroupState.Race, match, true);
+            foreach (var member in participants)
+            {
+                member.IsAwayAtRace = true;
+                member.IsReady = false;
+            }
+            lobby.State = GroupState.Race;
+            lobby.Match = match;
+            lobby.HasChanges = true;
         });
     }
 }

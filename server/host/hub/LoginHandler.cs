@@ -43,8 +43,8 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
-            || _sendersBeingChecked.Count > PendingRequestsBeforeRateLimiting
-                && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
+            || (_sendersBeingChecked.Count > PendingRequestsBeforeRateLimiting
+                && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now))) return;
         var fingerprint = UsedLoginRequests.GetFingerprint(request);
         if (_usedLoginRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);

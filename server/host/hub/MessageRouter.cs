@@ -50,7 +50,9 @@ public sealed class MessageRouter
 
     internal MessageRouter(MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKeyPair key)
     {
-        (_server, _options, _socket) = (server, options, socket);
+        _server = server;
+        _options = options;
+        _socket = socket;
         _loginHandler = new(this, server, options, socket, key);
         _queue = new(this, server, options);
         _lobbyService = new(this, server, options);
@@ -94,7 +96,8 @@ public sealed class MessageRouter
 
     internal void SendServerStatusToBackend()
     {
-        (_lastBackendReportTime, MatchCount) = (_server.Now, Matches.Count);
+        _lastBackendReportTime = _server.Now;
+        MatchCount = Matches.Count;
         var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate,
             _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
         _server.RunInBackground(() => _options.Backend.Report(report), (assignedRoomCodeSuffix, failure) =>

@@ -92,7 +92,8 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
         if (criteria.Mode != GameModes.PlayWithFriends) router.RemoveFromRoom(session.PlayerId);
         if (!_groupsByCriteria.TryGetValue(criteria, out var group)) _groupsByCriteria[criteria] = group = new() { First = server.Now };
         group.Players.Add(session);
-        (group.Last, group.IsNobodyElseOnline) = (server.Now, false);
+        group.Last = server.Now;
+        group.IsNobodyElseOnline = false;
         SendReply(session, RSPQueueJoinStatus.Successfull);
         string[] players = [.. group.Players.Select(other => other.PlayerId)];
         server.RunInBackground(() => options.Backend.IsAnyPlayerOnlineExcept(players), (isAnybodyElseOnline, failure) =>
@@ -130,7 +131,7 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
             group.Players.RemoveAll(player => now - player.LastPacketTime > DisconnectedAfterSeconds);
             var presentPlayers = group.Players.FindAll(player => now - player.LastPacketTime < MaxPlayerSilenceSeconds);
             var isRaceDue = presentPlayers.Count > 0 && (group.IsNobodyElseOnline || now - group.Last > WaitAfterLastJoinSeconds || now - group.First > MaxWaitAfterFirstJoinSeconds
-                || presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitForLatecomersSeconds || now - group.First > WaitAfterLastJoinSeconds));
+                || (presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitForLatecomersSeconds || now - group.First > WaitAfterLastJoinSeconds)));
             // Players are divided evenly between races, otherwise the eleventh would race alone.
             var races = (presentPlayers.Count + MaxPlayers - 1) / MaxPlayers;
             if (isRaceDue)

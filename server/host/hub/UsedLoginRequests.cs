@@ -22,7 +22,8 @@ internal sealed class UsedLoginRequests
     /// </param>
     public UsedLoginRequests(string? folder, Action<string> log)
     {
-        (_filePath, _log) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), log);
+        _filePath = folder == null ? null : Path.Combine(folder, "matchserver.logins");
+        _log = log;
         if (_filePath != null && File.Exists(_filePath)) _previousFingerprints = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_filePath))];
     }
 
@@ -34,7 +35,11 @@ internal sealed class UsedLoginRequests
     public bool Add(UInt128 fingerprint)
     {
         if (Contains(fingerprint)) return false;
-        if (_latestFingerprints.Count >= MaxFingerprintCount) (_previousFingerprints, _latestFingerprints) = (_latestFingerprints, []);
+        if (_latestFingerprints.Count >= MaxFingerprintCount)
+        {
+            _previousFingerprints = _latestFingerprints;
+            _latestFingerprints = [];
+        }
         _latestFingerprints.Add(fingerprint);
         return true;
     }

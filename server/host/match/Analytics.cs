@@ -110,7 +110,8 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
         var tracker = GetOrAddTracker(inKey, inData);
-        (tracker.Value, tracker.Counter) = (tracker.Value + inValue, tracker.Counter + 1);
+        tracker.Value = tracker.Value + inValue;
+        tracker.Counter = tracker.Counter + 1;
     }
 
     public override void GatherResults(MetricName inName, AnalyticsResult inResult)
@@ -127,7 +128,11 @@ public sealed class AnalyticsReport(short inID, AnalyticsPlayerType inType) : An
     private object? mValue;
     private object?[] mData = [];
 
-    public void Set(object? inValue, params object?[] inData) => (mValue, mData) = (inValue, inData);
+    public void Set(object? inValue, params object?[] inData)
+    {
+        mValue = inValue;
+        mData = inData;
+    }
     public override void GatherResults(MetricName inName, AnalyticsResult inResult) => Add(inResult, inName, mData, ConvertObjectToString(mValue));
 }
 

@@ -122,7 +122,11 @@ public sealed class Match
 
     private Match(MatchServer server, MessageRouter router, MatchServerOptions options, MatchSetup matchSetup)
     {
-        (_server, _router, _options, _matchSetup, _openedTime) = (server, router, options, matchSetup, server.Now);
+        _server = server;
+        _router = router;
+        _options = options;
+        _matchSetup = matchSetup;
+        _openedTime = server.Now;
         _participants = [.. matchSetup.Teams.Where(team => !team.isBot)
             .Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
         RaceSettingsMessage = new()
@@ -277,7 +281,8 @@ public sealed class Match
     private void SetMatchTimetable(double start, double setupEndTime)
     {
         _setupEndTime = setupEndTime;
-        var (grid, lights) = (_setupEndTime + StageDurations.Grid, _setupEndTime + StageDurations.Grid + StageDurations.GridFadeOutSeconds);
+        var grid = _setupEndTime + StageDurations.Grid;
+        var lights = _setupEndTime + StageDurations.Grid + StageDurations.GridFadeOutSeconds;
         _raceStartTime = lights + StageDurations.Lights;
         _matchTimetableMessage = new()
         {
@@ -309,7 +314,8 @@ public sealed class Match
         _server.RunInBackground(() => _options.Backend.Qualify(_matchSetup, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Log($"Match {_matchSetup.Id} got no starting grid from the backend: {failure}");
-            (_startingGrid, _hasBackendStartingGridReply) = (grid, true);
+            _startingGrid = grid;
+            _hasBackendStartingGridReply = true;
         });
     }
 
@@ -382,9 +388,10 @@ public sealed class Match
                 // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
                 if (_stage == Stage.Grid && _teamsSetupMessage == null) break;
                 var tyreChoice = packet.ReadBody<MSG_ORDER_Setup>();
-                if (_stage <= Stage.Setup || _stage == Stage.Grid && !participant.HasChosenTyres)
+                if (_stage <= Stage.Setup || (_stage == Stage.Grid && !participant.HasChosenTyres))
                 {
-                    (participant.Tyres, participant.HasChosenTyres) = ([GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)], true);
+                    participant.Tyres = [GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)];
+                    participant.HasChosenTyres = true;
                     if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(participant.Team, participant.Tyres);
                 }
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.FromBody(new MSG_ACK_Setup()));
@@ -422,9 +429,11 @@ public sealed class Match
     private void SendMatchTimetable(Participant participant, PlayerSession to)
     {
         var own = Array.Find(_matchSetup.Teams, team => team.playerTeamIndex == participant.Team)!;
-        (own.car1TyreOption, own.car2TyreOption) = (participant.Tyres[0], participant.Tyres[1]);
+        own.car1TyreOption = participant.Tyres[0];
+        own.car2TyreOption = participant.Tyres[1];
         to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.FromBody(_matchTimetableMessage!));
-        (own.car1TyreOption, own.car2TyreOption) = (0, 0);
+        own.car1TyreOption = 0;
+        own.car2TyreOption = 0;
     }
 
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
@@ -515,7 +524,8 @@ public sealed class Match
         {
             if (IsOver) return;
             SendCommand(MessageType.WRAPPER_response_OnSessionEnd);
-            (_endTime, _stage) = (_server.Now, Stage.Over);
+            _endTime = _server.Now;
+            _stage = Stage.Over;
         });
     }
 

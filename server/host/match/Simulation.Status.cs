@@ -13,7 +13,8 @@ public sealed partial class Simulation
         try
         {
             var session = raceManager.sessionManager;
-            var (weather, circuit) = (session.currentSessionWeather, session.eventDetails.circuit);
+            var weather = session.currentSessionWeather;
+            var circuit = session.eventDetails.circuit;
             Debug.Log("##### Debug Sim Status #####");
             Debug.Log($"Lap - {session.lap}/{session.lapCount}");
             Debug.Log($"Time - {Text(session.time)}");
@@ -32,7 +33,8 @@ public sealed partial class Simulation
     private static void Print(RacingVehicle car)
     {
         Debug.Log($"##### - [ Vehicle ] - ID - {car.id} - Car ID - {car.carID} - Player - {car.player.playerID} - #####");
-        var (performance, strategy) = (car.performance, car.strategy);
+        var performance = car.performance;
+        var strategy = car.strategy;
         LogSection("-- [Timer]", car.timer);
         LogSection("-- [Driver Stats]", car.driver.stats);
         LogSection("-- [Fuel]", performance.fuel);

@@ -66,7 +66,8 @@ public sealed partial class Simulation : TutorialSimulation
         {
             if (car.player.teamIndex != team) continue;
             var data = car.player.GetTeam().teamSimData.playerData;
-            (data.car1TyreOption, data.car2TyreOption) = (tyres[0], tyres[1]);
+            data.car1TyreOption = tyres[0];
+            data.car2TyreOption = tyres[1];
             car.strategy.SetPlayerStartingTyres();
         }
     }

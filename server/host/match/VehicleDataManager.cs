@@ -59,9 +59,11 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
             return BitSerializer.Serialize(mRegularMessageCache);
         }
 
-        var (message, session) = (mFrequentMessageCache, race.sessionManager);
+        var message = mFrequentMessageCache;
+        var session = race.sessionManager;
         (message.lap, message.lapCount, message.normalizedSessionTime) = (session.lap, session.lapCount, session.GetNormalizedSessionTime());
-        (message.sessionFlag, message.sessionFlagDuration01) = ((int)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
+        message.sessionFlag = (int)session.flag;
+        message.sessionFlagDuration01 = session.raceDirector.safetyCarDirector.stateDuration01;
         UpdateVehicleData(message.carStates);
         if (race.vehicleManager.safetyVehicle is { } safetyCar) message.safetyCarState.UpdateState(safetyCar);
         return BitSerializer.Serialize(message);

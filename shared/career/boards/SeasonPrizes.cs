@@ -14,10 +14,11 @@ public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRew
     public static SeasonPrizes FromResults(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
         // Convert the global position to a place that starts at 0. The position among friends already starts at 0.
-        var (globalPlaceIndex, friendsPlaceIndex) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
+        var globalPlaceIndex = results.PlayerGlobalPosition - 1;
+        var friendsPlaceIndex = results.PlayerFriendsPosition;
         var globalPercentage = LeaderboardPrizeBrackets.Percentage(globalPlaceIndex, results.GlobalPlayerCount);
-        var (globalPrize, prizesForGlobalPercentile) = (Prize("GlobalPos", globalPlaceIndex),
-            (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd));
+        var globalPrize = Prize("GlobalPos", globalPlaceIndex);
+        var prizesForGlobalPercentile = (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd);
         return new(Prize(results.PlayerLeagueTier, LeaderboardPrizeBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
             friendsPlaceIndex < 0 ? null : Prize("Friends", friendsPlaceIndex),
             [.. globalPrize == null ? prizesForGlobalPercentile : prizesForGlobalPercentile.Prepend(globalPrize)]);

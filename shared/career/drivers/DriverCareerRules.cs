@@ -110,8 +110,10 @@ public static class DriverCareerRules
     /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.</summary>
     public static int GetReachableLevelCount(GameContent content, string driver, DriverCardState card, int extraExperience = 0)
     {
-        var (overall, highestLevel, reachableLevelCount, remainingExperience) =
-            (GetOverallRating(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
+        var overall = GetOverallRating(content, driver, card);
+        var highestLevel = GetHighestLevel(content, content.Driver(driver)!);
+        var reachableLevelCount = 0;
+        var remainingExperience = card.XP + extraExperience;
         while (card.Level + reachableLevelCount < highestLevel
             && content.BalancingValues.GetLevelCostsForOverallRating(overall + reachableLevelCount) is { } row
             && remainingExperience >= row.XP[card.Level + reachableLevelCount])

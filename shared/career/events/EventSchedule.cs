@@ -18,18 +18,21 @@ public static class EventSchedule
     {
         var entry = publishedEvent.data;
         if (!entry.enabled || entry.startDateUTCMS < 0 || entry.durationDays < 1) return publishedEvent;
-        var (today, first) = (DayAndWeekCalculator.DayIndex(now), DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(entry.startDateUTCMS)));
+        var today = DayAndWeekCalculator.DayIndex(now);
+        var first = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(entry.startDateUTCMS));
         var next = first;
         if (entry.repeatable && today >= first)
         {
             // Day 0 was a Monday, so the day index gives the day of the week.
             var latestStartDay = today - (today - GetDaysSinceMonday(entry.repeatDayOfWeek)) % DaysPerWeek;
-            (first, next) = (Math.Max(first, latestStartDay), latestStartDay + DaysPerWeek);
+            first = Math.Max(first, latestStartDay);
+            next = latestStartDay + DaysPerWeek;
         }
         if (today > first + entry.durationDays && next > today) first = next;
         var currentEvent = Json.Read<EventData>(Json.Write(publishedEvent));
         currentEvent.data.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(first));
-        (currentEvent.daysUntilStart, currentEvent.daysUntilEnd) = (Math.Max(0, first - today), Math.Max(0, first + entry.durationDays - today));
+        currentEvent.daysUntilStart = Math.Max(0, first - today);
+        currentEvent.daysUntilEnd = Math.Max(0, first + entry.durationDays - today);
         currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, raceCount);
         currentEvent.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
             : today < first + entry.durationDays ? EventData.State.Running : EventData.State.Finished;
@@ -44,8 +47,8 @@ public static class EventSchedule
         var week = DayAndWeekCalculator.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
         // Mark the copied event as not repeating, otherwise the same event would be held again next week.
-        (eventData.repeatable, eventData.startDateUTCMS) =
-            (false, DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
+        eventData.repeatable = false;
+        eventData.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek)));
         return new() { data = eventData };
     }
 
@@ -54,7 +57,7 @@ public static class EventSchedule
     /// date, otherwise only from the week of its start to the week of its end.
     /// </summary>
     public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
-        || DayAndWeekCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1);
+        || (DayAndWeekCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1));
 
     private static int GetWeekIndex(long time) => DayAndWeekCalculator.WeekIndex(DayAndWeekCalculator.FromMilliseconds(time));
 

@@ -141,7 +141,8 @@ public sealed class ComputerTeams(GameContent content)
         {
             var (car, driver) = (team.Cars[i], drivers[i]);
             for (var stat = 0; stat < car.DriverStatIncreases.Length; stat++) car.DriverStatIncreases[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
-            (car.Driver, car.DriverTraitIds) = (driver, [driver.TraitIds[0]]);
+            car.Driver = driver;
+            car.DriverTraitIds = [driver.TraitIds[0]];
         }
     }
 

@@ -59,7 +59,8 @@ public sealed class MatchSetup
     {
         var config = RaceBalancingValues.CreateSimulationConfig(
             new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
-        (config.rulesetJSON, config.matchOptions) = (Json.Write(Rules), LobbyOptions);
+        config.rulesetJSON = Json.Write(Rules);
+        config.matchOptions = LobbyOptions;
         if (SimulationBalancingFileName.Length > 0) config.simulationDesignData.eventDesignData = RaceBalancingValues.GetBalancingFile($"{SimulationBalancingFileName}.xml");
         return config;
     }

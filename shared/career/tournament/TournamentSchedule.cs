@@ -8,7 +8,8 @@ public static class TournamentSchedule
     public static TournamentData At(DateTime now)
     {
         var day = DayAndWeekCalculator.DayIndex(now);
-        var (tournamentIndex, dayInTournament) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
+        var tournamentIndex = Math.DivRem(day, TotalDays).Quotient;
+        var dayInTournament = day % TotalDays;
         return new()
         {
             ID = tournamentIndex, Active = dayInTournament >= CountdownDays, RosterID = tournamentIndex % RotatingTournamentCount, TotalDays = TotalDays,

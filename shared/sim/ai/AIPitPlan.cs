@@ -87,7 +87,7 @@ public class AIPitPlan
     public bool IsReadyToPit()
     {
         mCurrentLap++;
-        if (mVehicle.timer.lap >= mCurrentLap || mVehicle.player.isPlayerControlled && GetStint(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
+        if (mVehicle.timer.lap >= mCurrentLap || (mVehicle.player.isPlayerControlled && GetStint(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet))
         {
             // Plan the stops anew, because a player has driven this car for some laps or chosen other tyres.
             mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
@@ -102,7 +102,7 @@ public class AIPitPlan
         // Under the virtual safety car, a stop costs less time, so a car that should stop on the next lap stops now.
         // A stop for rain isn't brought forward, because the track isn't wet yet.
         if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn
-            || GetNextTyreSet()?.GetTread() is { } tread && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead))
+            || (GetNextTyreSet()?.GetTread() is { } tread && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead)))
             return false;
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;

@@ -10,7 +10,11 @@ public class StringReader
 
     private string data = "";
 
-    public void SetData(string text) => (data, readerPosition) = (text, 0);
+    public void SetData(string text)
+    {
+        data = text;
+        readerPosition = 0;
+    }
 
     public void ClearData() => SetData("");
 

@@ -37,8 +37,11 @@ public class Person : IComparable<Person>
         name = $"{inFirstName} {inLastName}";
     }
 
-    public void SetTwitterHandle(string inHandle, bool inCustomHandle) =>
-        (mTweetHandle, mIsTweetHandleCustom) = (inHandle, inCustomHandle);
+    public void SetTwitterHandle(string inHandle, bool inCustomHandle)
+        {
+            mTweetHandle = inHandle;
+            mIsTweetHandleCustom = inCustomHandle;
+        }
 
     public virtual bool Equals(Person? inPerson) => inPerson != null && name == inPerson.name;
 

@@ -85,8 +85,11 @@ public class PWFRaceDetails
 
     public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherOption, int inRaceLengthOption)
     {
-        (mysteryTrack, circuitName, circuitLayout) = (inMysteryTrack, (short)inCircuitNumber, (short)inCircuitLayout);
-        (weatherSetup, raceLength) = ((short)inWeatherOption, (short)inRaceLengthOption);
+        mysteryTrack = inMysteryTrack;
+        circuitName = (short)inCircuitNumber;
+        circuitLayout = (short)inCircuitLayout;
+        weatherSetup = (short)inWeatherOption;
+        raceLength = (short)inRaceLengthOption;
         return this;
     }
 }

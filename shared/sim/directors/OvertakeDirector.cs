@@ -32,7 +32,8 @@ public static class OvertakeDirector
     /// </summary>
     private static bool IsUnableToDefend(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle)
     {
-        var (attackTyres, defendTyres) = (inAttackVehicle.setup.tyreSet, inDefendVehicle.setup.tyreSet);
+        var attackTyres = inAttackVehicle.setup.tyreSet;
+        var defendTyres = inDefendVehicle.setup.tyreSet;
         if (attackTyres.GetCondition() - defendTyres.GetCondition() > tyreConditionGuaranteedOvertake ||
             inDefendVehicle.performance.IsExperiencingCriticalIssue()) return true;
 

@@ -42,7 +42,8 @@ public class PerformanceDirector
 
     public void CalculateDriverStats(Championship inChampionship)
     {
-        var (highestStats, lowestStats) = (new DriverStats(), new DriverStats());
+        var highestStats = new DriverStats();
+        var lowestStats = new DriverStats();
         foreach (var team in RaceManager.instance.gameData.teams)
         {
             for (var driver = 0; driver < Team.mainDriverCount; driver++)
@@ -57,7 +58,8 @@ public class PerformanceDirector
                 }
             }
         }
-        (mHighestDriverStats, mLowestDriverStats) = (highestStats, lowestStats);
+        mHighestDriverStats = highestStats;
+        mLowestDriverStats = lowestStats;
     }
 
     public void RegisterCarPerformanceStats(CarStats inStats)
@@ -127,7 +129,10 @@ public class PerformanceDirector
         var speedReductionShare = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inSecondsLostPerLap));
         if (speedReductionShare > 0.8f) return;
 
-        var (factor, lapTime, error, iterations) = (1f, baseLapTime, -inSecondsLostPerLap, 0);
+        var factor = 1f;
+        var lapTime = baseLapTime;
+        var error = -inSecondsLostPerLap;
+        var iterations = 0;
         while (Math.Abs(error) > 0.1f)
         {
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;

@@ -31,7 +31,8 @@ public class SafetyCarDirector
         mBalancingValues = DesignData.instance.vscDesignData;
 
         // In a race with friends, the room's settings decide about the safety car, even in a series whose races have none.
-        var (game, rules) = (RaceManager.instance.gameData, mSession.raceRules);
+        var game = RaceManager.instance.gameData;
+        var rules = mSession.raceRules;
         if (game.IsPlayWithFriendsRace() ? game.IsPWFVirtualSafteyCarDisabled() :
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual)) return;
@@ -68,7 +69,7 @@ public class SafetyCarDirector
                 break;
             case State.DebrisOnTrack:
                 var shouldSkipSafetyCar = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
-                                 mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip();
+                                 (mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip());
                 SetState(shouldSkipSafetyCar ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
                 break;
             case State.NoSafetyCarRequired:

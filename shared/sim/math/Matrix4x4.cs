@@ -10,10 +10,22 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
 
     public Matrix4x4(SimVector4 column0, SimVector4 column1, SimVector4 column2, SimVector4 column3)
     {
-        (m00, m10, m20, m30) = (column0.x, column0.y, column0.z, column0.w);
-        (m01, m11, m21, m31) = (column1.x, column1.y, column1.z, column1.w);
-        (m02, m12, m22, m32) = (column2.x, column2.y, column2.z, column2.w);
-        (m03, m13, m23, m33) = (column3.x, column3.y, column3.z, column3.w);
+        m00 = column0.x;
+        m10 = column0.y;
+        m20 = column0.z;
+        m30 = column0.w;
+        m01 = column1.x;
+        m11 = column1.y;
+        m21 = column1.z;
+        m31 = column1.w;
+        m02 = column2.x;
+        m12 = column2.y;
+        m22 = column2.z;
+        m32 = column2.w;
+        m03 = column3.x;
+        m13 = column3.y;
+        m23 = column3.z;
+        m33 = column3.w;
     }
 
     public static Matrix4x4 zero => zeroMatrix;

@@ -80,7 +80,13 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         }
     }
 
-    public void Set(float newX, float newY, float newZ, float newW) => (x, y, z, w) = (newX, newY, newZ, newW);
+    public void Set(float newX, float newY, float newZ, float newW)
+    {
+        x = newX;
+        y = newY;
+        z = newZ;
+        w = newW;
+    }
 
     public void Normalize() => this = Normalize(this);
 
@@ -182,8 +188,13 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
 
     public static SimVector3 operator *(SimQuaternion rotation, SimVector3 point)
     {
-        var (x, y, z, w) = (rotation.x, rotation.y, rotation.z, rotation.w);
-        var (twiceX, twiceY, twiceZ) = (x * 2, y * 2, z * 2);
+        var x = rotation.x;
+        var y = rotation.y;
+        var z = rotation.z;
+        var w = rotation.w;
+        var twiceX = x * 2;
+        var twiceY = y * 2;
+        var twiceZ = z * 2;
         return new(
             (1 - (y * twiceY + z * twiceZ)) * point.x + (x * twiceY - w * twiceZ) * point.y + (x * twiceZ + w * twiceY) * point.z,
             (x * twiceY + w * twiceZ) * point.x + (1 - (x * twiceX + z * twiceZ)) * point.y + (y * twiceZ - w * twiceX) * point.z,

@@ -60,7 +60,11 @@ public struct SimVector2(float x, float y) : IEquatable<SimVector2>
         }
     }
 
-    public void Set(float newX, float newY) => (x, y) = (newX, newY);
+    public void Set(float newX, float newY)
+    {
+        x = newX;
+        y = newY;
+    }
 
     public void Scale(SimVector2 scale) => this = Scale(this, scale);
 

@@ -71,7 +71,12 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
         }
     }
 
-    public void Set(float newX, float newY, float newZ) => (x, y, z) = (newX, newY, newZ);
+    public void Set(float newX, float newY, float newZ)
+    {
+        x = newX;
+        y = newY;
+        z = newZ;
+    }
 
     public void Scale(SimVector3 scale) => this = Scale(this, scale);
 

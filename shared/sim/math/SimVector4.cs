@@ -66,7 +66,13 @@ public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVec
         }
     }
 
-    public void Set(float newX, float newY, float newZ, float newW) => (x, y, z, w) = (newX, newY, newZ, newW);
+    public void Set(float newX, float newY, float newZ, float newW)
+    {
+        x = newX;
+        y = newY;
+        z = newZ;
+        w = newW;
+    }
 
     public void Scale(SimVector4 scale) => this = Scale(this, scale);
 

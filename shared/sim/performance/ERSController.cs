@@ -107,7 +107,7 @@ public class ERSController
         if (!mIsActive || !IsModeEnabled(inMode) || inMode == mMode) return;
 
         var timer = mVehicle!.timer;
-        if (timer.lap < 1 || timer.hasSeenChequeredFlag && inMode is not (Mode.Harvest or Mode.Off)) return;
+        if (timer.lap < 1 || (timer.hasSeenChequeredFlag && inMode is not (Mode.Harvest or Mode.Off))) return;
 
         mMode = inMode;
         mVehicle.analytics?.OnERSMode(inMode);
@@ -194,8 +194,8 @@ public class ERSController
             if (!mEnabledERSModes[(int)candidate]) continue;
             switch (candidate)
             {
-                case Mode.Hybrid or Mode.Power when isReady || completedRaceShare > 0.7f && charge >= 0.1f:
-                case Mode.BootstrapPower when isReady && condition > 0.4f || canAffordConditionLoss:
+                case Mode.Hybrid or Mode.Power when isReady || (completedRaceShare > 0.7f && charge >= 0.1f):
+                case Mode.BootstrapPower when (isReady && condition > 0.4f) || canAffordConditionLoss:
                     SetERSMode(candidate);
                     break;
                 case Mode.ExperimentalHybrid when mMode != candidate:

@@ -122,7 +122,11 @@ public partial class Fuel
         {
             if (!isEngineModeUnlocked[(int)mode]) continue;
             var score = getBurnRateScore(GetFuelBurnRate(mode));
-            if (best == EngineMode.Count || score > bestScore) (best, bestScore) = (mode, score);
+            if (best == EngineMode.Count || score > bestScore)
+            {
+                best = mode;
+                bestScore = score;
+            }
         }
         return best;
     }
@@ -144,7 +148,7 @@ public partial class Fuel
             : GetTargetFuelLapDelta(1);
 
         var raceDistance = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles) * mSession.lapCount;
-        if (remainingRaceShare < 0.1f && mFuelLapDistance > remainingRaceShare * raceDistance + 1000 ||
+        if ((remainingRaceShare < 0.1f && mFuelLapDistance > remainingRaceShare * raceDistance + 1000) ||
             mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE))
             return GetHighestEngineMode();
 
@@ -163,5 +167,5 @@ public partial class Fuel
     }
 
     private bool HasRivalNearby() =>
-        mVehicle.standingsPosition != 1 && mVehicle.timer.gapToAhead < 1.25f || mVehicle.timer.gapToBehind < 0.8f;
+        (mVehicle.standingsPosition != 1 && mVehicle.timer.gapToAhead < 1.25f) || mVehicle.timer.gapToBehind < 0.8f;
 }

@@ -263,7 +263,9 @@ public class SessionPerformance
     {
         var team = mRacingVehicle!.driver.GetTeam();
         var data = DesignData.instance;
-        var (best, worstStats, delta) = (mContext.BestPossibleCarStats, mContext.WorstPossibleCarStats, mContext.BestMinusWorstCarStats);
+        var best = mContext.BestPossibleCarStats;
+        var worstStats = mContext.WorstPossibleCarStats;
+        var delta = mContext.BestMinusWorstCarStats;
 
         best.topSpeed = GameUtility.MilesPerHourToMetersPerSecond(data.carStatsData.topSpeedMph);
         best.acceleration = data.carStatsData.acceleration;
@@ -334,7 +336,8 @@ public class SessionPerformance
     private static void SetStatsFromPerformance(CarStats inStats, float inNormalizedPerformance)
     {
         var context = SimContext.Current;
-        var (worstStats, delta) = (context.WorstPossibleCarStats, context.BestMinusWorstCarStats);
+        var worstStats = context.WorstPossibleCarStats;
+        var delta = context.BestMinusWorstCarStats;
         inStats.topSpeed = worstStats.topSpeed + inNormalizedPerformance * delta.topSpeed;
         inStats.acceleration = worstStats.acceleration + inNormalizedPerformance * delta.acceleration;
         inStats.braking = worstStats.braking + inNormalizedPerformance * delta.braking;

@@ -44,8 +44,10 @@ public static class PitStopTimeCost
     /// </summary>
     private static (float Limit, float Seconds, float Halt) CalculatePitLaneTimeLoss(CircuitScene circuit, float limit)
     {
-        var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
-        var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
+        var track = circuit.GetTrackPath().data;
+        var exitPath = circuit.pitlaneExitPath.data;
+        var entry = circuit.pitlaneEntryTrackPathID;
+        var exitGateID = circuit.pitlaneExitTrackPathID;
         var car = CalculateTypicalCarStats(circuit);
         PathData.Gate[] lap = [.. track.gates.Skip(entry), .. track.gates.Take(entry)];
         var laps = GetRoadStretches([.. lap, .. lap], car);
@@ -71,7 +73,8 @@ public static class PitStopTimeCost
 
     private static CarStats CalculateTypicalCarStats(CircuitScene circuit)
     {
-        var (best, averageCarStats) = (DesignData.instance.carStatsData, new CarStats());
+        var best = DesignData.instance.carStatsData;
+        var averageCarStats = new CarStats();
         PerformanceDirector.CalculatePerformancScalarForTimeImpact(new()
         {
             topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
@@ -85,10 +88,16 @@ public static class PitStopTimeCost
 
     private static List<RoadStretch> GetRoadStretches(IReadOnlyList<PathData.Gate> gates, CarStats car)
     {
-        var (stretches, limit, braking) = (new List<RoadStretch>(), car.topSpeed, car.braking);
+        var stretches = new List<RoadStretch>();
+        var limit = car.topSpeed;
+        var braking = car.braking;
         for (var i = 0; i < gates.Count; i++)
         {
-            if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
+            if (gates[i].gateType == PathData.GateType.AccelerationZone)
+            {
+                limit = car.topSpeed;
+                braking = car.braking;
+            }
             if (FindCornerAhead(1) != null) braking = car.braking * AvailableBrakingShareInCorners;
             if (FindCornerAhead(GatesBetweenBrakingAndCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));

@@ -112,7 +112,8 @@ public class SessionSetup
     {
         InstantlyChangeTyres();
         mVehicle.strategy.UpdateTyreLife(mCurrentSetup.tyreSet);
-        (mHasPitMistake, mPitTimeVariation) = (false, null);
+        mHasPitMistake = false;
+        mPitTimeVariation = null;
 
         var condition = mVehicle.performance.carCondition;
         if (mIsRefuelling && (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) ||

@@ -143,8 +143,8 @@ public partial class SessionStrategy
     }
 
     private bool ShouldReturnToGarage() =>
-        !isRace && (mVehicle.performance.fuel.IsOutOfFuel() || HasCompletedOrderedLapCount()) ||
-        mVehicle.timer.hasSeenChequeredFlag && !mVehicle.behaviourManager.isOutOfRace;
+        (!isRace && (mVehicle.performance.fuel.IsOutOfFuel() || HasCompletedOrderedLapCount())) ||
+        (mVehicle.timer.hasSeenChequeredFlag && !mVehicle.behaviourManager.isOutOfRace);
 
     public void WaitForSetupCompletion()
     {
@@ -265,7 +265,7 @@ public partial class SessionStrategy
         var needsTyres = tyres.GetCondition() < 0.35f && distanceLeft > tyres.GetOptimalTyreDistance();
         var needsFuel = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) &&
                         fuel.GetNormalisedFuelLevel() < 0.35f && fuel.GetFuelDistance() < distanceLeft;
-        if (needsTyres && mPitPlan.TryPlanEarlierPitStop() || needsFuel) PlanPitstop();
+        if ((needsTyres && mPitPlan.TryPlanEarlierPitStop()) || needsFuel) PlanPitstop();
     }
 
     public void OnFlagChanged(SessionManager.Flag inFlag, SessionManager.Flag inPreviousFlag)

@@ -14,7 +14,9 @@ public static partial class SimulationLapTimeModel
         public void SetZoneData(float distance, float entrySpeed, float exitSpeed)
         {
             if (distance < 0) Debug.LogWarning("Tried to create a zone with negative distance! Something is very wrong!");
-            (mZoneDistance, mZoneInSpeed, mZoneOutSpeed) = (distance, entrySpeed, exitSpeed);
+            mZoneDistance = distance;
+            mZoneInSpeed = entrySpeed;
+            mZoneOutSpeed = exitSpeed;
         }
 
         public TimeSpan GetZoneTime() =>

@@ -239,8 +239,16 @@ public abstract class BaseSpline
     public void GetSegmentIndexAndTime(float time, out int segmentIndex, out float segmentTime)
     {
         var count = SegmentCount;
-        if (time <= 0) (segmentIndex, segmentTime) = (0, 0);
-        else if (time >= 1) (segmentIndex, segmentTime) = (count - 1, 1);
+        if (time <= 0)
+        {
+            segmentIndex = 0;
+            segmentTime = 0;
+        }
+        else if (time >= 1)
+        {
+            segmentIndex = count - 1;
+            segmentTime = 1;
+        }
         else
         {
             segmentIndex = Math.Min((int)(count * time), count - 1);

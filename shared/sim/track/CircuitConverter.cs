@@ -166,18 +166,42 @@ public static class CircuitConverter
 
         public SimpleMatrix4x4(Matrix4x4 from)
         {
-            (a, b, c, d) = (from.m00, from.m01, from.m02, from.m03);
-            (e, f, g, h) = (from.m10, from.m11, from.m12, from.m13);
-            (i, j, k, l) = (from.m20, from.m21, from.m22, from.m23);
-            (m, n, o, p) = (from.m30, from.m31, from.m32, from.m33);
+            a = from.m00;
+            b = from.m01;
+            c = from.m02;
+            d = from.m03;
+            e = from.m10;
+            f = from.m11;
+            g = from.m12;
+            h = from.m13;
+            i = from.m20;
+            j = from.m21;
+            k = from.m22;
+            l = from.m23;
+            m = from.m30;
+            n = from.m31;
+            o = from.m32;
+            p = from.m33;
         }
 
         public Matrix4x4 Parse(ref Matrix4x4 matrix)
         {
-            (matrix.m00, matrix.m01, matrix.m02, matrix.m03) = (a, b, c, d);
-            (matrix.m10, matrix.m11, matrix.m12, matrix.m13) = (e, f, g, h);
-            (matrix.m20, matrix.m21, matrix.m22, matrix.m23) = (i, j, k, l);
-            (matrix.m30, matrix.m31, matrix.m32, matrix.m33) = (m, n, o, p);
+            matrix.m00 = a;
+            matrix.m01 = b;
+            matrix.m02 = c;
+            matrix.m03 = d;
+            matrix.m10 = e;
+            matrix.m11 = f;
+            matrix.m12 = g;
+            matrix.m13 = h;
+            matrix.m20 = i;
+            matrix.m21 = j;
+            matrix.m22 = k;
+            matrix.m23 = l;
+            matrix.m30 = m;
+            matrix.m31 = n;
+            matrix.m32 = o;
+            matrix.m33 = p;
             return matrix;
         }
     }

@@ -124,7 +124,8 @@ public class CircuitScene
         safetyCarEndGateID = PathUtility.WrapIndex(pitlaneEntryTrackPathID - 10, track.gateCount);
 
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
-        var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
+        var gate = track.gates[PathController.FindGatesAround(track, entry).Previous];
+        var place = new PathSpline.SplinePosition { id = -1 };
         track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
         maxLapProgressForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneMergeLength) / track.racingLineSpline.length;
 

@@ -59,7 +59,7 @@ public partial class PathController
     public bool ShouldPullOutToOvertake(Vehicle vehicle)
     {
         var distance = GetPathDistanceToVehicle(vehicle);
-        return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxDistanceToStartOvertaking && IsOnStraight();
+        return SimMathf.Abs(distance) < kAlongsideDistance || (distance > 0f && distance < kMaxDistanceToStartOvertaking && IsOnStraight());
     }
 
     /// <summary>The cars on the track to which this car has to keep its distance, as a bit mask.</summary>

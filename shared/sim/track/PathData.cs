@@ -484,8 +484,8 @@ public class PathDataComponent
             gates.Add(new() { id = i, position = samples[i].position, unblendedNormal = samples[i].forward, unblendedTangent = samples[i].right });
         foreach (var gate in gates)
         {
-            var (previousGate, nextGate) = (gates[PathUtility.CalculatePathIndex(gate.id - 1, gates.Count, trackData.type)],
-                gates[PathUtility.CalculatePathIndex(gate.id + 1, gates.Count, trackData.type)]);
+            var previousGate = gates[PathUtility.CalculatePathIndex(gate.id - 1, gates.Count, trackData.type)];
+            var nextGate = gates[PathUtility.CalculatePathIndex(gate.id + 1, gates.Count, trackData.type)];
             gate.normal = (nextGate.position - previousGate.position).normalized;
             gate.normal.y = (nextGate.position - gate.position).normalized.y;
             gate.normal = gate.normal.normalized;

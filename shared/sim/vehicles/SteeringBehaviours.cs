@@ -121,10 +121,10 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 
         // Steers around a car that doesn't defend its place, such as one with a technical problem. Steers around any
         // other car only at the start of the race or while overtaking it, because corners are slower off the racing line.
-        return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
+        return !obstacle.mBehaviourManager.CanDefendVehicle() || (mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
-                || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
-                    && mPathController.ShouldPullOutToOvertake(obstacle));
+                || (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
+                    && mPathController.ShouldPullOutToOvertake(obstacle))));
     }
 
     /// <summary>

@@ -52,7 +52,8 @@ public sealed class AccountTests : IDisposable
             RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
-            var (previousGame, own) = (Game.instance, GameAccessForUI.Current.PlayerId);
+            var previousGame = Game.instance;
+            var own = GameAccessForUI.Current.PlayerId;
             // When the player opens the recovered career, these changes to the local career are
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
@@ -117,7 +118,8 @@ public sealed class AccountTests : IDisposable
     public void A_failed_export_of_the_players_data_is_reported()
     {
         using var game = new StartedGame(_testFolder).WaitForHomeScreen();
-        var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_testFolder, "export.json")).FullName, false);
+        var file = Directory.CreateDirectory(Path.Combine(_testFolder, "export.json")).FullName;
+        var isExported = false;
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
         RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
             && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
@@ -133,7 +135,8 @@ public sealed class AccountTests : IDisposable
         using var service = new Backend.BackendService(server, 0);
         using var game = new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
-        var (player, hasRecoveryKey) = (GameAccessForUI.Current.PlayerId, false);
+        var player = GameAccessForUI.Current.PlayerId;
+        var hasRecoveryKey = false;
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);
         RunUntil(game, () => hasRecoveryKey);
         for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);

@@ -29,7 +29,8 @@ public sealed class AdvertTests : IDisposable
         File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
         using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { ConfigOverridesFolder = configOverridesFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
-        var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<AdvertDialogBox>());
+        var offersDialog = Dialog<RetentionRewardsDialogBox>();
+        var card = Dialog<AdvertDialogBox>();
         var tokens = GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens);
         offersDialog.Show();
         foreach (var (isWatchedToEnd, offerIndex, tokensGained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })

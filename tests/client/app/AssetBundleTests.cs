@@ -14,7 +14,8 @@ public sealed class AssetBundleTests : IDisposable
     [Fact]
     public void The_game_downloads_asset_bundles_from_its_server_once_and_then_reuses_them()
     {
-        var (contentFolder, profile) = (CopyGameContentFolder(), Path.Combine(_testFolder, "profile"));
+        var contentFolder = CopyGameContentFolder();
+        var profile = Path.Combine(_testFolder, "profile");
         File.WriteAllText(Path.Combine(contentFolder, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
         var traits = Path.Combine(contentFolder, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
         File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
@@ -72,12 +73,14 @@ public sealed class AssetBundleTests : IDisposable
         {
             using var serviceClient = new TcpClient();
             await serviceClient.ConnectAsync(IPAddress.Loopback, new Uri(service.Address).Port);
-            var (from, to, bytes) = (incomingClient.GetStream(), serviceClient.GetStream(), new byte[65536]);
+            var from = incomingClient.GetStream();
+            var to = serviceClient.GetStream();
+            var bytes = new byte[65536];
             _ = to.CopyToAsync(from);
             for (int length; (length = await from.ReadAsync(bytes)) > 0; await to.WriteAsync(bytes.AsMemory(0, length)))
             {
                 var isDownload = bytes.AsSpan(0, length).StartsWith("GET"u8);
-                if (interruptedDownloadCount == 4 || !isDownload && (interruptedDownloadCount > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)) continue;
+                if (interruptedDownloadCount == 4 || (!isDownload && (interruptedDownloadCount > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0))) continue;
                 interruptedDownloadCount++;
                 if (interruptedDownloadCount > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
                 break;
@@ -151,9 +154,8 @@ public sealed class AssetBundleTests : IDisposable
 
     private string Pack(string contentFolder)
     {
-        var (bundleTool, bundleFolder) =
-            (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(),
-            Path.Combine(_testFolder, "packed"));
+        var bundleTool = Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First();
+        var bundleFolder = Path.Combine(_testFolder, "packed");
         using var run = Process.Start("dotnet", [bundleTool, "pack", contentFolder, bundleFolder]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);

@@ -13,7 +13,8 @@ public class DedicatedServerTests
     [Fact]
     public void A_clock_difference_is_reported_once_and_again_only_if_it_grows_considerably()
     {
-        var (healthCheck, reportedMinutes) = (new DedicatedServerHealthCheck(Path.GetTempPath(), null, new VLTShared.GameClock()), new List<int>());
+        var healthCheck = new DedicatedServerHealthCheck(Path.GetTempPath(), null, new VLTShared.GameClock());
+        var reportedMinutes = new List<int>();
         foreach (var minutes in new[] { 0.9, 2, 3, 5, 0, 2 })
             healthCheck.Check(text => { if (text.Contains("clock")) reportedMinutes.Add((int)minutes); }, TimeSpan.FromMinutes(minutes));
         Assert.Equal([2, 5, 2], reportedMinutes);

@@ -325,7 +325,8 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void An_open_game_asks_for_an_update_after_its_service_was_updated()
     {
-        var (careerFolder, oldServer) = (Path.Combine(_profileFolder, "shared"), StartedGame.OpenServer(Path.Combine(_profileFolder, "shared")));
+        var careerFolder = Path.Combine(_profileFolder, "shared");
+        var oldServer = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         var service = new Backend.BackendService(oldServer, 0);
         using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHomeScreen();
         service.Dispose();
@@ -417,7 +418,8 @@ public sealed class GameStartTests : IDisposable
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
             .FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
-        var (finances, isBought) = (Game.instance.financeManager, false);
+        var finances = Game.instance.financeManager;
+        var isBought = false;
         var tokens = finances.tokens;
         Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(PurchaseItemRequest));
         Game.instance.storeManager.PurchaseItem(moneyPack!, _ => isBought = true);
@@ -489,7 +491,8 @@ public sealed class GameStartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         var team = Game.instance.player.team;
-        var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
+        var one = team.GetCar(0).strategy!;
+        var other = team.GetCar(1).strategy!;
         Assert.NotEqual(one.itemId, other.itemId);
         FaultyBackend.Break(connectionFault, 1);
         ChooseStrategies(one, one);

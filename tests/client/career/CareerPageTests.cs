@@ -45,7 +45,8 @@ public class CareerPageTests : InterfaceTest
     public void The_calendar_lists_each_race_starting_with_the_next_one()
     {
         OpenScreen(UIScreenType.CalendarScreen);
-        var (screen, races) = ((CalendarScreen)Manager.currentScreen!, ChampionshipProgress.currentChampionship!.Races);
+        var screen = (CalendarScreen)Manager.currentScreen!;
+        var races = ChampionshipProgress.currentChampionship!.Races;
         var shownCircuits = screen.races.Where(race => race.Node.IsSelfActive).Select(race => race.trackName.Text).ToList();
         var next = Game.instance.raceQueueManager.nextRaceIndex;
         Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => GetCircuitName(races[race % races.Count])), shownCircuits);
@@ -94,7 +95,8 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void After_the_last_race_of_a_championship_its_first_race_always_comes_next()
     {
-        var (queue, races) = (Game.instance.raceQueueManager, ChampionshipProgress.currentChampionship!.Races.Count);
+        var queue = Game.instance.raceQueueManager;
+        var races = ChampionshipProgress.currentChampionship!.Races.Count;
         ChampionshipProgress.data!.Results[ChampionshipProgress.currentChampionship.IDString] = [.. new int[races]];
         ChampionshipProgress.raceIndex = races - 1;
         ChampionshipProgress.StoreRaceResult(3, 3);
@@ -121,7 +123,8 @@ public class CareerPageTests : InterfaceTest
     public void The_home_screen_offers_the_next_unlocked_race()
     {
         ChampionshipProgress.data!.Results.Remove(ChampionshipProgress.currentChampionship!.IDString);
-        var (homeScreen, first) = (Open<HomeScreen>(), ChampionshipProgress.currentChampionship.Races[0]);
+        var homeScreen = Open<HomeScreen>();
+        var first = ChampionshipProgress.currentChampionship.Races[0];
         Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), homeScreen.RaceTrackText.Text);
     }
 
@@ -145,7 +148,8 @@ public class CareerPageTests : InterfaceTest
     public void The_countdown_disappears_when_an_automatic_race_entry_is_cancelled()
     {
         Open<DriverScreen>();
-        var (queue, countdown) = (Game.instance.raceQueueManager, Manager.navigationBars.frontendTopBar.raceCountdownObject);
+        var queue = Game.instance.raceQueueManager;
+        var countdown = Manager.navigationBars.frontendTopBar.raceCountdownObject;
         queue.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(1));
         Assert.True(countdown.IsSelfActive);
         queue.SetTournamentNotifyTime(DateTime.MinValue);
@@ -187,7 +191,10 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         driver.state.Stats = [9, 9, 9, 9, 9, 9];
-        Run.SampleAccount.EditAccountInBackend(account => (account.Driver(driver.itemId).State.Stats, account.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
+        Run.SampleAccount.EditAccountInBackend(account => {
+            account.Driver(driver.itemId).State.Stats = [9, 9, 9, 9, 9, 9];
+            account.Player[CurrencyType.Money] = 5000;
+        });
         Game.instance.financeManager.SetMoney(5000, false);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
@@ -205,7 +212,9 @@ public class CareerPageTests : InterfaceTest
         var driver = Free();
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && driver.dealPoint > 0));
-        var (page, negotiationDialog, patience) = ((ContractNegotiationScreen)Manager.currentScreen!, Dialogs.GetDialog<ContractNegotiationDialogBox>()!, driver.patience);
+        var page = (ContractNegotiationScreen)Manager.currentScreen!;
+        var negotiationDialog = Dialogs.GetDialog<ContractNegotiationDialogBox>()!;
+        var patience = driver.patience;
         Assert.Equal((0, 0), (page.costSelection.index, page.staffSelection.index));
 
         page.OnContinueButton();
@@ -263,7 +272,8 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_can_use_the_skill_points_of_all_his_levels()
     {
-        var (balancingTables, points) = (Game.instance.titleDataManager.careerBalancingTables, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
+        var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
+        var points = Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel;
         Assert.All(balancingTables.Cards.Drivers, data =>
         {
             var card = new DriverInventoryItem(data.ID);
@@ -297,8 +307,10 @@ public class CareerPageTests : InterfaceTest
     {
         Open<RaceEventsScreen>();
         var (game, homeScreen) = (Game.instance, Open<HomeScreen>());
-        var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
-        var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);
+        var driver = Team.driver1!;
+        var strategy = Team.GetCar(0).strategy;
+        var races = driver.contractRaceCount;
+        var skill = driver.state.Stats[0];
         driver.SetRemainingContractRaceCount(0);
         driver.state.Stats[0] = 200;
         Team.GetCar(0).SetStrategy(game.inventoryManager.GetStrategyCard(game.gmaManager.PublicBannedStrat));
@@ -331,7 +343,8 @@ public class CareerPageTests : InterfaceTest
         ChampionshipProgress.data.Series = 5;
         Game.instance.raceQueueManager.RemoveFromQueue(true);
         Open<RaceEventsScreen>();
-        var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
+        var game = Game.instance;
+        var page = Open<DriverStrategyOptionsScreen>();
         var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
         page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
         Assert.True(RunUntil(() => page.osaList.VisibleRows.Count == 2));
@@ -368,7 +381,8 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Leaving_the_queue_refunds_the_entry_fee_once()
     {
-        var (queue, calendar) = (Game.instance.raceQueueManager, Open<CalendarScreen>());
+        var queue = Game.instance.raceQueueManager;
+        var calendar = Open<CalendarScreen>();
         var money = Game.instance.financeManager.money;
         calendar.races[0].OnEnterRace();
         Assert.True(RunUntil(() => queue.isInQueue));

@@ -76,7 +76,12 @@ public class ChampionshipProgressTests
         Assert.False(EndGameDialogBox.ShouldOpenOnHomeScreen);
 
         // Sets the state after the race that brought the promotion, when the player hasn't joined the new championship yet.
-        static void SetPromotedToTopTier(PlayerChampionshipData progress) => (progress.Series, progress.HasJoinedSeries, progress.Promoted) = (6, false, true);
+        static void SetPromotedToTopTier(PlayerChampionshipData progress)
+        {
+            progress.Series = 6;
+            progress.HasJoinedSeries = false;
+            progress.Promoted = true;
+        }
     }
 
     [Fact]
@@ -86,7 +91,9 @@ public class ChampionshipProgressTests
         ChangeStoredAccount(account => NewAccount.StartInSeries(account, 6));
         App.instance.RestartGame(false, true);
         run.RunUntil(() => Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame() && UI is { isChangingScreen: false, currentScreen: HomeScreen });
-        var (titles, queue, clock) = (Game.instance.titleDataManager, Game.instance.raceQueueManager, Services.Current.Clock);
+        var titles = Game.instance.titleDataManager;
+        var queue = Game.instance.raceQueueManager;
+        var clock = Services.Current.Clock;
         clock.ShiftTime(titles.GetNextTier7RefreshTimeSpan() - TimeSpan.FromSeconds(10));
         UI.ChangeScreen(UIScreenType.CalendarScreen);
         run.RunUntil(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);

@@ -29,7 +29,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
             account.CareerProgress.Series = 3;
             Array.Fill(account.Materials.DevItems, 900);
         });
-        var (driver, engine, parts) = (Team.driver1!, Team.GetCar(0).engine!, Game.instance.partsManager);
+        var driver = Team.driver1!;
+        var engine = Team.GetCar(0).engine!;
+        var parts = Game.instance.partsManager;
         var initialStats = RaceDeck();
 
         var points = new int[6];
@@ -119,7 +121,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Run.SampleAccount.EditAccountInBackend(account => account.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetRemainingContractRaceCount(0);
         OpenScreen(UIScreenType.MyTeamScreen);
-        var (page, renewalDialog) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
+        var page = (MyTeamScreen)Manager.currentScreen!;
+        var renewalDialog = Dialogs.GetDialog<RenewContractDialogBox>()!;
         page.renewButton.Clicked.Raise();
         Assert.Equal(Localisation.Format(Texts.OneDriverReady, 1), renewalDialog.numberOfDriversAvailableToRace.Text);
 
@@ -154,15 +157,25 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Assert.True(renewalDialog.driverEntries[1].renewButton.Node.Active);
         Assert.False(renewalDialog.driverEntries[1].renewButton.button.Interactable);
 
-        void ExpireContract(DriverCardState state) => (state.ContractRaceCount, state.IsWillingToRenewContract, state.Contract!.Cost) = (0, true, cost);
+        void ExpireContract(DriverCardState state)
+        {
+            state.ContractRaceCount = 0;
+            state.IsWillingToRenewContract = true;
+            state.Contract!.Cost = cost;
+        }
     }
 
     [Fact]
     public void The_contract_of_a_driver_who_wants_new_terms_or_refuses_to_talk_cannot_simply_be_renewed()
     {
-        foreach (var driver in new[] { Team.driver1!, Team.driver2! }) (driver.state.ContractRaceCount, driver.state.IsWillingToRenewContract) = (0, false);
+        foreach (var driver in new[] { Team.driver1!, Team.driver2! })
+        {
+            driver.state.ContractRaceCount = 0;
+            driver.state.IsWillingToRenewContract = false;
+        }
         Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }]);
-        var (renewalDialog, drivers) = (Dialogs.GetDialog<RenewContractDialogBox>()!, Dialogs.GetDialog<MyDriversDialogBox>()!);
+        var renewalDialog = Dialogs.GetDialog<RenewContractDialogBox>()!;
+        var drivers = Dialogs.GetDialog<MyDriversDialogBox>()!;
         drivers.ShowDriversOutOfContract();
         var reason = Localisation.Format(Texts.TalksAgainInRaces, 3);
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
@@ -283,7 +296,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        var (driver, hasAccepted) = (drivers.MinBy(card => card.GetOverallStat())!, false);
+        var driver = drivers.MinBy(card => card.GetOverallStat())!;
+        var hasAccepted = false;
         DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => hasAccepted = true, () => { }));
         Assert.True(RunUntil(() => hasAccepted));
 

@@ -30,7 +30,8 @@ public class GameAndBackendConsistencyTests
         });
         run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.RestartGame();
-        var (newDifferences, knownDifferences) = (new List<string>(), new List<string>());
+        var newDifferences = new List<string>();
+        var knownDifferences = new List<string>();
 
         run.StartCareerRace();
         run.RunToPodium();
@@ -80,7 +81,9 @@ public class GameAndBackendConsistencyTests
         }
         else
         {
-            var (team, parts, drivers) = (Game.player.team, Game.partsManager, new List<DriverInventoryItem>());
+            var team = Game.player.team;
+            var parts = Game.partsManager;
+            var drivers = new List<DriverInventoryItem>();
             Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
             var candidate = drivers.MinBy(card => card.GetOverallStat())!;
             var research = Game.titleDataManager.careerBalancingTables.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
@@ -210,7 +213,9 @@ public class GameAndBackendConsistencyTests
     /// <summary>Starts a second game from the current career, and lists the fields in which it differs from the running game.</summary>
     private static List<string> FindDifferencesAfterRestart()
     {
-        var (running, profile, ahead) = (All, World.Current.Options.SaveDataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
+        var running = All;
+        var profile = World.Current.Options.SaveDataFolder!;
+        var ahead = Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow;
         var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
         Preferences.Save();
         foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
@@ -245,12 +250,13 @@ public class GameAndBackendConsistencyTests
     /// </summary>
     private static IEnumerable<string> Compare(object runningGame, object restartedGame)
     {
-        var (comparedObjects, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", runningGame, restartedGame)]));
+        var comparedObjects = new HashSet<object>(ReferenceEqualityComparer.Instance);
+        var left = new Queue<(string, object?, object?)>([("", runningGame, restartedGame)]);
         while (left.TryDequeue(out var nextComparison))
         {
             var (path, now, then) = nextComparison;
             if ((now ?? then) is null or Delegate or Component or Node) continue;
-            if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
+            if (now?.GetType() != then?.GetType() || (now is IConvertible and not DateTime && !now.Equals(then))) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
             else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;
             else if (now is IDictionary dictionaryInRunningGame && then is IDictionary dictionaryInRestartedGame)
                 foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInRestartedGame.Keys.Cast<object>())
@@ -259,7 +265,8 @@ public class GameAndBackendConsistencyTests
                         dictionaryInRestartedGame.Contains(key) ? dictionaryInRestartedGame[key] : null));
             else if (now is IEnumerable list && then is IEnumerable other)
             {
-                var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());
+                var a = list.Cast<object?>().ToList();
+                var b = other.Cast<object?>().ToList();
                 for (var i = 0; i < Math.Max(a.Count, b.Count); i++) left.Enqueue(($"{path}[{i}]", a.ElementAtOrDefault(i), b.ElementAtOrDefault(i)));
             }
             else

@@ -70,7 +70,8 @@ public class GarageTests : InterfaceTest
     [InlineData(CarStat.Reliability)]
     public void The_engineer_improves_the_stat_whose_button_was_pressed(CarStat stat)
     {
-        var (part, repairDialog) = (Parts.carParts.GetPart(0, PartType.Gearbox)!, Dialogs.GetDialog<PartDecayDialogBox>()!);
+        var part = Parts.carParts.GetPart(0, PartType.Gearbox)!;
+        var repairDialog = Dialogs.GetDialog<PartDecayDialogBox>()!;
         repairDialog.Show(part, 0, static () => { });
         Press((stat == CarStat.Performance ? repairDialog.performanceButton : repairDialog.reliabilityButton).button);
         Assert.Equal(stat, part.engineerImprovedStat);
@@ -161,7 +162,8 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
-        var (engineOfReachedTier, engineOfLaterTier) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
+        var engineOfReachedTier = engines.Find(card => card.Data!.UnlockSeries == 3)!;
+        var engineOfLaterTier = engines.Find(card => card.Data!.UnlockSeries == 4)!;
         Assert.Equal((false, true), (engineOfReachedTier.lockedObjects.IsSelfActive, engineOfLaterTier.lockedObjects.IsSelfActive));
         Press(engineOfReachedTier.upgradeButton);
         Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
@@ -401,7 +403,8 @@ public class GarageTests : InterfaceTest
         var previousReliability = Team.GetStat(CarStat.Reliability, 0);
         Press(page.cars[0].toggle);
         RunSeconds(1);
-        var (shownReliability, shownGain) = (page.cars[0].carStats.reliability.statValue.Text, int.Parse(page.cars[0].carStats.reliability.changeLabel.Text));
+        var shownReliability = page.cars[0].carStats.reliability.statValue.Text;
+        var shownGain = int.Parse(page.cars[0].carStats.reliability.changeLabel.Text);
         Press(page.fitButton);
         Assert.True(RunUntil(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
         var newReliability = Team.GetStat(CarStat.Reliability, 0);
@@ -464,7 +467,8 @@ public class GarageTests : InterfaceTest
         var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
         Press(page.customEngine.newCycleButton);
         Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
-        var (start, previousEngineVersion) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
+        var start = engines.customEngine!.Data.Perf;
+        var previousEngineVersion = engines.customEngine.Mark;
 
         // If a name is invalid, the dialog itself says why, even if only the backend can check the name.
         var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;

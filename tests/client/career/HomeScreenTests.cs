@@ -43,7 +43,8 @@ public class HomeScreenTests : InterfaceTest
     public void A_driver_who_needs_retraining_cannot_race_with_friends()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (homeScreen, driver) = ((HomeScreen)Manager.currentScreen!, Game.instance.player.team.driver1!);
+        var homeScreen = (HomeScreen)Manager.currentScreen!;
+        var driver = Game.instance.player.team.driver1!;
         driver.state.Stats[0] = 200;
         homeScreen.RaceWithFriendsButton.Click();
         RunSeconds(1);
@@ -57,7 +58,8 @@ public class HomeScreenTests : InterfaceTest
     public void Only_a_player_with_friends_sees_his_place_among_them(bool hasFriends)
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (leaderboardWidget, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardController, Game.instance.facebookFriendsManager.Friends);
+        var leaderboardWidget = ((HomeScreen)Manager.currentScreen!).leaderboardController;
+        var friends = Game.instance.facebookFriendsManager.Friends;
         friends.Clear();
         if (hasFriends) friends.Add(new());
         var shownLeaderboards = new List<int>();
@@ -112,7 +114,8 @@ public class HomeScreenTests : InterfaceTest
     [Fact]
     public void The_weekly_strategy_ban_applies_in_all_series_except_the_lowest()
     {
-        var (banManager, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
+        var banManager = Game.instance.gmaManager;
+        var progress = Game.instance.player.playerChampionshipData.data!;
         Assert.Equal(GmaManager.BanType.Public, banManager.GetBannedStrategyType(banManager.PublicBannedStrat));
         Assert.DoesNotContain(banManager.GetAvailableUnbannedStrats(), card => card.ID == banManager.PublicBannedStrat);
         progress.Series = 0;

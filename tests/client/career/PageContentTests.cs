@@ -11,7 +11,8 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_player_who_has_run_out_of_money_can_negotiate_again_with_a_driver_who_had_refused_him()
     {
-        var (driver, userData) = (Game.instance.player.team.driver1!, Game.instance.userDataManager);
+        var driver = Game.instance.player.team.driver1!;
+        var userData = Game.instance.userDataManager;
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             account.Player[CurrencyType.Money] = 0;
@@ -30,7 +31,8 @@ public class PageContentTests : InterfaceTest
     public void The_dialog_about_a_championship_tier_shows_every_driver_and_strategy_that_it_unlocks()
     {
         var tier = Enumerable.Range(0, 7).MaxBy(id => Game.instance.seriesManager.GetSeriesData(id)!.GetAllDriversUnlocked().Count);
-        var (series, unlocks) = (Game.instance.seriesManager.GetSeriesData(tier)!, Dialogs.GetDialog<UnlocksDialogBox>()!);
+        var series = Game.instance.seriesManager.GetSeriesData(tier)!;
+        var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
         unlocks.Show(tier, 0, true);
         RunSeconds(.2f);
         Assert.Equal((series.GetAllDriversUnlocked().Count, series.GetAllStrategiesUnlocked().Count),
@@ -93,7 +95,8 @@ public class PageContentTests : InterfaceTest
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.MyTeamScreen);
-        var (tile, staffDialog) = (((MyTeamScreen)Manager.currentScreen!).staffTile.text, Dialogs.GetDialog<StaffDialogBox>()!);
+        var tile = ((MyTeamScreen)Manager.currentScreen!).staffTile.text;
+        var staffDialog = Dialogs.GetDialog<StaffDialogBox>()!;
         staffDialog.Show(StaffDialogBox.State.Overview);
         var previousStaffTexts = (tile.Text, staffDialog.availableStaff.Text);
 
@@ -160,7 +163,8 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_that_was_opened_during_an_outage_is_fetched_after_it()
     {
         RunSeconds(60);
-        var (leaderboards, leaderboardUpdateCount) = (Game.instance.leaderboards, 0);
+        var leaderboards = Game.instance.leaderboards;
+        var leaderboardUpdateCount = 0;
         leaderboards.LeaderboardsUpdated += () => leaderboardUpdateCount++;
         FaultyBackend.Break();
         OpenScreen(UIScreenType.LeaderboardScreen);
@@ -194,7 +198,9 @@ public class PageContentTests : InterfaceTest
     public void The_standings_stay_on_screen_when_the_tournament_ends()
     {
         RunSeconds(60);
-        var (tournament, leaderboards, isLoaded) = (Game.instance.tournamentManager, Game.instance.tournamentLeaderboards, false);
+        var tournament = Game.instance.tournamentManager;
+        var leaderboards = Game.instance.tournamentLeaderboards;
+        var isLoaded = false;
         tournament.SetupTournamentData(Career.TournamentSchedule.At(Career.TournamentSchedule.GetRaceDayStart(tournament.TournamentID, 4)));
         leaderboards.GetLeaderboardsAsync(_ => isLoaded = true);
         Assert.True(RunUntil(() => isLoaded));
@@ -210,7 +216,8 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_that_another_page_has_already_requested_appears_when_it_arrives(UIScreenType screen)
     {
         RunSeconds(60);
-        var (leaderboards, tournament) = (Game.instance.leaderboards, Game.instance.tournamentLeaderboards);
+        var leaderboards = Game.instance.leaderboards;
+        var tournament = Game.instance.tournamentLeaderboards;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, seconds: 2);
         leaderboards.GetLeaderboardsAsync(static _ => { });
         tournament.GetLeaderboardsAsync(null);
@@ -340,9 +347,13 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void The_end_of_the_week_shows_the_players_place_on_each_leaderboard()
     {
-        var (results, week) = (Game.instance.seasonRewardsManager.results, Dialogs.GetDialog<SeasonRewardDialogBox>()!);
-        (results.RewardsToCollect, results.PlayerLeagueTier) = (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver));
-        (results.PlayerLeaguePosition, results.PlayerGlobalPosition, results.PlayerFriendsPosition) = (4, 36, 1);
+        var results = Game.instance.seasonRewardsManager.results;
+        var week = Dialogs.GetDialog<SeasonRewardDialogBox>()!;
+        results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+        results.PlayerLeagueTier = nameof(LeaderboardTier.Silver);
+        results.PlayerLeaguePosition = 4;
+        results.PlayerGlobalPosition = 36;
+        results.PlayerFriendsPosition = 1;
         week.Show();
         Assert.Equal(["4th", "36th", "2nd"], new[] { week.leagueObject, week.globalObject, week.friendsObject }.Select(board => board.positionLabel.Text));
     }
@@ -397,7 +408,8 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void The_dialogs_about_worn_parts_and_missing_staff_show_the_right_numbers()
     {
-        var (team, part) = (Game.instance.player.team, Game.instance.partsManager.carParts.GetPart(0, PartType.Brakes)!);
+        var team = Game.instance.player.team;
+        var part = Game.instance.partsManager.carParts.GetPart(0, PartType.Brakes)!;
         part.performance = part.maxPerformance - 7;
         Dialogs.GetDialog<PartDecayDialogBox>()!.Show(part, 0, static () => { });
         Assert.Equal(part.maxPerformance, ParseNumber(Dialogs.GetDialog<PartDecayDialogBox>()!.maxPerformance));

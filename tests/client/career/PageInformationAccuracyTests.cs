@@ -35,9 +35,12 @@ public class PageInformationAccuracyTests : InterfaceTest
 
         Run.SampleAccount.EditAccountInBackend(account =>
         {
-            var (sponsor, money, tokens) = (account.Sponsor, account.Player.Money, account.Player.Tokens);
+            var sponsor = account.Sponsor;
+            var money = account.Player.Money;
+            var tokens = account.Player.Tokens;
             var sponsorDuration = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
-            (sponsor.raceComplete, sponsor.endTime) = (true, 0);
+            sponsor.raceComplete = true;
+            sponsor.endTime = 0;
             new SponsorFunctions(account).Sponsor_Collect(new());
             Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(account.Player.Money - money, true),
                 $"{UIConstants.TOKEN_ICON} +{account.Player.Tokens - tokens}"));
@@ -86,7 +89,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     [Fact]
     public void Texts_about_one_of_two_cars_or_drivers_name_the_right_one()
     {
-        var (cars, worseDriverCarIndex) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
+        var cars = new[] { Team.GetCar(0), Team.GetCar(1) };
+        var worseDriverCarIndex = Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1;
         Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
         UIAssistant.Item[][] tasksByCar =
         [
@@ -148,7 +152,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     [Fact]
     public void Comparisons_of_parts_and_drivers_show_the_real_difference()
     {
-        var (parts, teamHeadquarters) = (Game.instance.partsManager, Game.instance.headquarters);
+        var parts = Game.instance.partsManager;
+        var teamHeadquarters = Game.instance.headquarters;
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var buildPartWidget = Page<PartDesignSelectionScreen>().partToBuild;
         var championship = Game.instance.player.playerChampionshipData.currentChampionship!;
@@ -185,7 +190,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     [Fact]
     public void A_finished_engine_upgrade_shows_how_much_the_engine_has_improved()
     {
-        var (engine, result) = (Game.instance.inventoryManager.Engines[0], Dialogs.GetDialog<EngineUpgradeDialogBox>()!);
+        var engine = Game.instance.inventoryManager.Engines[0];
+        var result = Dialogs.GetDialog<EngineUpgradeDialogBox>()!;
         foreach (var (kind, gain) in new[]
         {
             (UpgradeEngine.UpgradeType.Performance, $"+{engine.data.TopSpeedPerLevel}"), (UpgradeEngine.UpgradeType.Reliability, $"+{engine.data.ReliabilityPerLevel}%"),
@@ -201,7 +207,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     public void After_a_race_each_driver_is_shown_with_his_own_place()
     {
         Run.Open($"{UIScreenType.PostRaceRewardsScreen}");
-        var (standings, race) = (Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false).Single(), PostRaceRewards.GetPostRaceRewards()!);
+        var standings = Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false).Single();
+        var race = PostRaceRewards.GetPostRaceRewards()!;
         Assert.NotEqual(race.D1P, race.D2P);
         Assert.Equal([(Team.driver1!.name, GameUtility.OrdinalString(race.D1P)), (Team.driver2!.name, GameUtility.OrdinalString(race.D2P))],
             standings.driverNameLabel.Zip(standings.driverPositionLabel, (name, place) => (name.Text, place.Text)));
@@ -271,7 +278,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         Assert.NotEmpty(rows);
         Assert.All(rows, row =>
         {
-            var (applicant, gain) = (engineerManager.GetApplicant(row.Index)!, engineerManager.GetApplicant(row.Index)!.ovr - engineerManager.engineer!.ovr);
+            var applicant = engineerManager.GetApplicant(row.Index)!;
+            var gain = engineerManager.GetApplicant(row.Index)!.ovr - engineerManager.engineer!.ovr;
             Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"),
                 (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.differenceToOtherEngineerLabels[0].Text));
         });
@@ -283,8 +291,9 @@ public class PageInformationAccuracyTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void A_post_about_a_part_mentions_no_other_part(PartType part)
     {
-        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }
-            .ToDictionary(type => type, type => Localisation.Localise(CarPartInfo.NameOf(type))));
+        var post = Dialogs.GetDialog<TweetDialogBox>()!;
+        var partNames = new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }
+            .ToDictionary(type => type, type => Localisation.Localise(CarPartInfo.NameOf(type)));
         var mentionedParts = new HashSet<PartType>();
         for (var i = 0; i < 20; i++)
         {

@@ -67,7 +67,8 @@ public class PaidActionTests : InterfaceTest
     public void A_price_can_be_paid_only_if_the_player_has_enough_of_everything()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (finances, button) = (Game.instance.financeManager, AddToEmptyPage<UIPurchaseButton>());
+        var finances = Game.instance.financeManager;
+        var button = AddToEmptyPage<UIPurchaseButton>();
         button.showFinanceDialogBox = false;
         Assert.True(CanPay(_ => { }));
         Assert.All<Action<Transaction>>([cost => cost.money++, cost => cost.tokens++, cost => cost.tournamentTokens++, cost => cost.instantResearchTokens++,
@@ -75,12 +76,13 @@ public class PaidActionTests : InterfaceTest
 
         bool CanPay(Action<Transaction> change)
         {
-            var (paid, cost) = (false, new Transaction
+            var paid = false;
+            var cost = new Transaction
             {
                 money = finances.money, tokens = finances.tokens, tournamentTokens = finances.tournamentTokens, instantResearchTokens = finances.instantResearchTokens,
                 eventCurrency = finances.eventCurrency, staff = Game.instance.headquarters.GetAvalibleStaff(),
                 developmentItems = [.. Enumerable.Range(0, 9).Select(Game.instance.userDataManager.GetAmountOfDevelopmentItem)],
-            });
+            };
             change(cost);
             button.Setup(cost, () => paid = true, false);
             button.OnButton();
@@ -98,7 +100,8 @@ public class PaidActionTests : InterfaceTest
     {
         SetMoney(90_000);
         OpenScreen(UIScreenType.HomeScreen);
-        var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, "");
+        var financeDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
+        var paid = "";
         financeDialog.Show(new() { title = Texts.BuildPart, money = 95 }, () => paid += "part");
         financeDialog.OnContinueButton();
         financeDialog.Show(new() { title = Texts.Money, money = 5 }, () => paid += "other");
@@ -151,7 +154,8 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void A_confirmed_payment_is_always_completed_and_an_unconfirmed_one_never()
     {
-        var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
+        var financeDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
+        var paid = new List<string>();
         AskForPayment("while a reward comes in");
         financeDialog.OnContinueButton();
         RunSeconds(.3f);
@@ -197,7 +201,8 @@ public class PaidActionTests : InterfaceTest
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
         var staff = Game.instance.headquarters.engineerManager;
         Assert.True(RunUntil(() => staff.GetApplicant(0) != null));
-        var (previousEngineer, chosenName) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
+        var previousEngineer = staff.engineer?.profileData.FullName();
+        var chosenName = staff.GetApplicant(0)!.profileData.FullName();
 
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
         Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));
@@ -233,7 +238,8 @@ public class PaidActionTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.SetRemainingContractRaceCount(0);
-        (driver.state.IsWillingToRenewContract, driver.state.Contract!.Cost) = (true, 100);
+        driver.state.IsWillingToRenewContract = true;
+        driver.state.Contract!.Cost = 100;
         var moodExpiryTime = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
         driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)moodExpiryTime.TotalSeconds }];
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
@@ -264,7 +270,8 @@ public class PaidActionTests : InterfaceTest
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
         staff.ModifyStaffMultiplier(1);
-        var (staffButtonText, teamHeadquarters) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
+        var staffButtonText = staff.upgradeStaffButton.title.Text;
+        var teamHeadquarters = Game.instance.headquarters;
         Assert.StartsWith("+20", staffButtonText);
 
         Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));

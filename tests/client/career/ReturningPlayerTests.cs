@@ -10,13 +10,15 @@ public class ReturningPlayerTests : InterfaceTest
     [Fact]
     public void The_daily_reward_is_paid_once_and_the_next_one_stays_locked()
     {
-        var (game, dailyRewardManager) = (Game.instance, Game.instance.dailyLoginManager);
+        var game = Game.instance;
+        var dailyRewardManager = Game.instance.dailyLoginManager;
         OpenScreen(UIScreenType.HomeScreen);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => account.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         dailyRewardManager.TryCheckStatus(true);
         Assert.True(RunUntil(() => dailyRewardManager.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
-        var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, dailyRewardManager.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
+        var dialog = Dialogs.GetDialog<DailyLoginDialogBox>()!;
+        var today = dailyRewardManager.GetDailyLoginCheckStatusResult()!.currentDailyIndex;
         var expectedReward = DailyLoginManager.GetReward(today)!;
         var previousBalance = game.financeManager.Get((CurrencyType)expectedReward.rewardType);
 
@@ -54,7 +56,8 @@ public class ReturningPlayerTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         var queue = Game.instance.popupNotificationQueue;
         RunSeconds(1);
-        var (releaseFirstHold, releaseSecondHold) = (queue.PauseAndGetResumeAction(), queue.PauseAndGetResumeAction());
+        var releaseFirstHold = queue.PauseAndGetResumeAction();
+        var releaseSecondHold = queue.PauseAndGetResumeAction();
         queue.AddNotificationToQueue(Notification.PartsMigrated);
         releaseFirstHold();
         RunSeconds(1);
@@ -94,7 +97,8 @@ public class ReturningPlayerTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var (game, messageDialog) = (Game.instance, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        var game = Game.instance;
+        var messageDialog = Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
         game.raceQueueManager.AddToQueue();
         game.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
         RunSeconds(1);
@@ -109,7 +113,8 @@ public class ReturningPlayerTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var (queue, messageDialog) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        var queue = Game.instance.popupNotificationQueue;
+        var messageDialog = Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
         queue.AddNotificationToQueue(Notification.PartsMigrated);
         Assert.True(RunUntil(messageDialog.IsActive));
         queue.RequeueShownNotification();
@@ -155,7 +160,8 @@ public class ReturningPlayerTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var (queue, messageDialog) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        var queue = Game.instance.popupNotificationQueue;
+        var messageDialog = Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
         queue.AddNotificationToQueue(Notification.PartsMigrated);
         queue.AddNotificationToQueue(Notification.UpdateEngineReset);
         Assert.True(RunUntil(messageDialog.IsActive));
@@ -170,7 +176,8 @@ public class ReturningPlayerTests : InterfaceTest
     [Fact]
     public void At_most_three_computer_teams_have_a_profile_picture_and_each_a_different_one()
     {
-        var (profileManager, random) = (PlayerProfileManager.Load(), new Random(1));
+        var profileManager = PlayerProfileManager.Load();
+        var random = new Random(1);
         for (var race = 0; race < 2; race++)
         {
             var requestedPicture = profileManager.AssignProfileImage("Avatar_4");
@@ -196,7 +203,8 @@ public class ReturningPlayerTests : InterfaceTest
     [InlineData(-30, "no body at all", false, false)]
     public void News_is_shown_only_to_players_for_whom_it_is_meant(int seconds, string body, bool isShownAtStart, bool isShownOnRequest)
     {
-        var (newsManager, now) = (new NewsManager(), ServerTime.GetCurrentServerTime());
+        var newsManager = new NewsManager();
+        var now = ServerTime.GetCurrentServerTime();
         newsManager.MarkNewsRead(now.AddSeconds(-60));
         var item = new TitleNewsItem { Timestamp = now.AddSeconds(seconds), Body = body };
         Assert.Equal((isShownAtStart, isShownOnRequest), (newsManager.IsNewItemValid(item, out _, false), newsManager.IsNewItemValid(item, out _, true)));

@@ -9,7 +9,8 @@ public class RewardTests : InterfaceTest
     [Fact]
     public void Every_kind_of_reward_is_added_to_the_players_account()
     {
-        var (game, userData) = (Game.instance, Game.instance.userDataManager);
+        var game = Game.instance;
+        var userData = Game.instance.userDataManager;
         OpenScreen(UIScreenType.HomeScreen);
         game.financeManager.SetMoney(90, true);    // the game's balance doesn't include the last race's prize yet
         var livery = CarRenderManager.instance.liveryData!.First(entry => !userData.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
@@ -56,7 +57,8 @@ public class RewardTests : InterfaceTest
     [Fact]
     public void When_an_event_ends_the_player_gets_the_cosmetics_for_his_leaderboard_place()
     {
-        var (game, eventContent) = (Game.instance, Run.SampleAccount.Backend.Server.Content.WeeklyEvents);
+        var game = Game.instance;
+        var eventContent = Run.SampleAccount.Backend.Server.Content.WeeklyEvents;
         OpenScreen(UIScreenType.HomeScreen);
         var eventData = eventContent.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
@@ -72,7 +74,8 @@ public class RewardTests : InterfaceTest
         Assert.True(RunUntil(() => isLoaded && !game.eventManager.IsUpdating));
         game.eventManager.TryUpdateData(true);
 
-        var (eventEndedDialog, cosmeticsDialog) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        var eventEndedDialog = Dialogs.GetDialog<EventEndedDialogBox>()!;
+        var cosmeticsDialog = Dialogs.GetDialog<CosmeticAwardedDialogBox>()!;
         Assert.True(RunUntil(() => eventEndedDialog.IsActive()));
         eventEndedDialog.OnContinueButton();
         Assert.True(RunUntil(() => cosmeticsDialog.IsActive()));
@@ -84,7 +87,8 @@ public class RewardTests : InterfaceTest
     [Fact]
     public void A_livery_won_in_an_event_is_announced_on_the_home_screen_and_can_be_used_at_once()
     {
-        var (game, cosmeticsDialog) = (Game.instance, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        var game = Game.instance;
+        var cosmeticsDialog = Dialogs.GetDialog<CosmeticAwardedDialogBox>()!;
         OpenScreen(UIScreenType.HomeScreen);
         var livery = CarRenderManager.instance.liveryData!.First(entry => !InventoryManager.IsLiveryOwned(entry.ID));
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "livery", ItemID = $"{livery.ID}" }], true);

@@ -66,7 +66,8 @@ public class ShopPageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.LiveryStoreScreen);
         var page = (LiveryStoreScreen)Manager.currentScreen!;
-        var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
+        var own = page.liveryWidgets[0];
+        var other = page.liveryWidgets[1];
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
         Run.SampleAccount.EditAccountInBackend(account => account.Garage.liveries.Add(own.livery.ID));
         page.Refresh();
@@ -153,7 +154,8 @@ public class ShopPageTests : InterfaceTest
     public void An_offer_opens_by_itself_after_each_start()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (offerManager, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
+        var offerManager = Game.instance.upsellManager;
+        var dialog = Dialogs.GetDialog<OpenAppBundleDialogBox>()!;
         for (var start = 0; start < 2; start++)
         {
             offerManager.Start();
@@ -187,7 +189,8 @@ public class ShopPageTests : InterfaceTest
     public void The_question_about_a_second_purchase_replaces_the_question_about_the_first()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
+        var financeDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
+        var paid = new List<string>();
         foreach (var (itemTitle, price) in new[] { ("A part", 95), ("Petty cash", 12) })
             financeDialog.Show(new() { title = itemTitle, tokens = price }, () => paid.Add(itemTitle));
         Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"),

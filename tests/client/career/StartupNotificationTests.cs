@@ -34,7 +34,8 @@ public class StartupNotificationTests : InterfaceTest
     [Fact]
     public void News_about_one_career_is_not_shown_to_another_on_the_same_machine()
     {
-        var (game, data) = (Game.instance, MultiplayerClient.instance.data);
+        var game = Game.instance;
+        var data = MultiplayerClient.instance.data;
         game.headquarters.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         EndGameDialogBox.ScheduleIfNotSeen();
         AppNotifications.StoreTournamentNotificationTime(Services.Current.Clock.UtcNow.AddMinutes(10));
@@ -107,7 +108,8 @@ public class StartupNotificationTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
-        var (skillTotalWithoutTrait, clock) = (GetTotalSkills(), Services.Current.Clock);
+        var skillTotalWithoutTrait = GetTotalSkills();
+        var clock = Services.Current.Clock;
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
@@ -124,7 +126,8 @@ public class StartupNotificationTests : InterfaceTest
     [Fact]
     public void Strategy_cards_can_only_be_banned_from_the_second_series_on()
     {
-        var (banManager, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData);
+        var banManager = Game.instance.gmaManager;
+        var progress = Game.instance.player.playerChampionshipData;
         progress.data!.Series = 0;
         banManager.CalculateCombinedBannedStrats();
         Assert.False(banManager.AreStratagiesBanned());
@@ -137,11 +140,13 @@ public class StartupNotificationTests : InterfaceTest
     public void A_driver_of_the_team_who_signs_again_keeps_his_own_car()
     {
         var team = Game.instance.player.team;
-        var (first, second) = (team.GetCar(0).driver!, team.GetCar(1).driver!);
+        var first = team.GetCar(0).driver!;
+        var second = team.GetCar(1).driver!;
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             var state = account.Driver(second.itemId).State;
-            (state.DealOffer, state.DealPoint) = ([99, 1, 0, 0, 0], 1);
+            state.DealOffer = [99, 1, 0, 0, 0];
+            state.DealPoint = 1;
             account.Player[CurrencyType.Money] = 1_000_000;
         });
         var signed = false;

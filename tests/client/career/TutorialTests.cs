@@ -85,7 +85,7 @@ public sealed class TutorialTests : IDisposable
         // Whether the player can go on: a tutorial text or a question is on screen, or he can use the whole home screen.
         static bool CanContinue() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
             && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
-                || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
+                || (ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode));
     }
 
     /// <summary>The game was closed after the player had answered the tutorial's question, but before his progress was stored.</summary>

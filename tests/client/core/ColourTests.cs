@@ -27,7 +27,9 @@ public class ColourTests : GameTestContext
     {
         var screen = new Node("Screen");
         Label AddLabel(string name) { var label = new Node(name, screen).Add<Label>(); label.SetLocalisedText(Texts.Cancel); return label; }
-        var (visibleLabel, labelWithOwnText, hidden) = (AddLabel("Seen"), AddLabel("Written"), AddLabel("Hidden"));
+        var visibleLabel = AddLabel("Seen");
+        var labelWithOwnText = AddLabel("Written");
+        var hidden = AddLabel("Hidden");
         labelWithOwnText.Text = "Box now";
         hidden.Node.SetActive(false);
 

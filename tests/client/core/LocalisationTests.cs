@@ -209,7 +209,8 @@ public class LocalisationTests : GameTestContext
     [Fact]
     public void An_ordinal_number_fills_only_the_first_of_two_number_placeholders()
     {
-        var (text, values) = (new System.Text.StringBuilder(), new StringVariableParser { ordinalNumberString = "3rd", intValue1 = 5 });
+        var text = new System.Text.StringBuilder();
+        var values = new StringVariableParser { ordinalNumberString = "3rd", intValue1 = 5 };
         LocalisationUtility.GetData("Number", text, values);
         LocalisationUtility.GetData("Number", text, values);
         LocalisationUtility.GetData("Flag_Name", text, values);

@@ -60,7 +60,9 @@ public class WidgetUpdateTests : GameTestContext
     [Fact]
     public void Refreshing_labels_with_unchanged_values_allocates_no_strings()
     {
-        var (label, time, money) = (CreateLabel(), CreateLabel(), CreateLabel());
+        var label = CreateLabel();
+        var time = CreateLabel();
+        var money = CreateLabel();
         void Refresh()
         {
             GameUtility.SetSessionTimeText(125, time);

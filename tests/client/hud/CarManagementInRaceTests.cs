@@ -39,10 +39,13 @@ public sealed class CarManagementInRaceTests
     {
         using var run = new RaceTestFixture(seed: 5);
         run.Race(new QuickRace(7, LapCount: 6, Weather: QuickRaceWeather.Dry));
-        var (stops, shownTexts) = (new int[2], new HashSet<string>());
+        var stops = new int[2];
+        var shownTexts = new HashSet<string>();
         var radioMessages = new List<(int Car, int Lap, string)>();
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceTestFixture.View.LeaderLap, text));
-        var (frameCount, framesWithOverlappingLabels, wasGapToLeaderShown) = (0, 0, false);
+        var frameCount = 0;
+        var framesWithOverlappingLabels = 0;
+        var wasGapToLeaderShown = false;
         run.RunToPodium(() =>
         {
             frameCount++;
@@ -115,16 +118,21 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.View.LeaderLap == 2 && RaceTestFixture.View.GetPlayersCars().All(car => !car.IsInPitLane));
-        var (radioManager, messages) = (RaceTestFixture.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
+        var radioManager = RaceTestFixture.Session.radioMessageManager;
+        var messages = new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>();
         radioManager.OnNewRadioMessage += (car, _, source, text) => messages.Add(source, (car, text));
         var cars = RaceTestFixture.Game.vehicleManager.GetPlayerVehicles().ToArray();
         var (first, second) = (cars[0], cars[1]);
         first.vehicleData.teamOrders = (int)VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough;
-        (first.mStandingsPosition, second.mStandingsPosition) = (5, 6);
+        first.mStandingsPosition = 5;
+        second.mStandingsPosition = 6;
         radioManager.OnUpdate();
         messages.Clear();
-        (first.mStandingsPosition, second.mStandingsPosition) = (6, 5);
-        (first.vehicleData.fuel.fuelLapDelta, second.vehicleData.fuel.fuelLapDelta, second.vehicleData.carConditionNormalized) = (1, -1, .05f);
+        first.mStandingsPosition = 6;
+        second.mStandingsPosition = 5;
+        first.vehicleData.fuel.fuelLapDelta = 1;
+        second.vehicleData.fuel.fuelLapDelta = -1;
+        second.vehicleData.carConditionNormalized = .05f;
         radioManager.OnUpdate();
 
         Assert.Equal((0, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
@@ -146,11 +154,13 @@ public sealed class CarManagementInRaceTests
             // Pauses the race by opening the menu while cars are in the pit lane. Cars there change every few frames to
             // another path, for example into their pit box. They must not do so during the pause.
             run.RunUntil(() => RaceTestFixture.View.Cars.Count(car => car.IsInPitLane) > race);
-            var (driverWidget, radioMessage) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
+            var driverWidget = Display.sessionDriverWidgets[0];
+            var radioMessage = Display.sessionDriverWidgets[0].radioMessages[0];
             radioMessage.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
             Assert.Equal((true, UICharacterPortraitBody.GetPlayersStaffColours()!.Value.Primary), (radioMessage.head.Look.Staff, radioMessage.head.Look.PrimaryClothesColour));
             Display.MenuOptionsButton.Click();
-            var (lap, position) = (RaceTestFixture.View.Cars[0].CompletedLaps, RaceTestFixture.View.Cars[0].WorldPosition);
+            var lap = RaceTestFixture.View.Cars[0].CompletedLaps;
+            var position = RaceTestFixture.View.Cars[0].WorldPosition;
             for (var i = 0; i < 20 * 30; i++) run.RunFrame();
             Assert.Equal((lap, position, true), (RaceTestFixture.View.Cars[0].CompletedLaps, RaceTestFixture.View.Cars[0].WorldPosition, radioMessage.isShown));
 
@@ -193,15 +203,16 @@ public sealed class CarManagementInRaceTests
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
             calledCar = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : calledCar;
         run.RunUntil(() => calledCar != null);
-        var (car, driverWidget) = (RaceTestFixture.View.GetPlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
+        var car = RaceTestFixture.View.GetPlayersCars().ElementAt(calledCar!.Value);
+        var driverWidget = Display.sessionDriverWidgets[calledCar.Value];
         driverWidget.driverActions.pitStrategyButton.Click();
         run.RunFrame();
         var forecast = PitForecast.Create(RaceTestFixture.View, car);
         Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s", driverWidget.pitWidget.pitTimeAndRejoinPlaceLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
-        var (first, laps) = (RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop,
-            RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        var first = RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop;
+        var laps = RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value));
         Assert.Equal($"Until lap {first + RaceHudUtility.EstimateMinTyreLife(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.DriverOrderReceiver.HasPassedPitEntry, "There is time left to call him in.");
@@ -254,7 +265,8 @@ public sealed class CarManagementInRaceTests
             // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var maxDistance = car.TeamCarIndex == 0 ? 60 : 25;
             run.RunUntil(() => (RaceTestFixture.View.PitLane.LapProgressAtEntry - car.LapProgress) * length is > 0 and var left && left < maxDistance);
-            var (lap, isTooLateToPit) = (car.CompletedLaps, car.DriverOrderReceiver!.HasPassedPitEntry);
+            var lap = car.CompletedLaps;
+            var isTooLateToPit = car.DriverOrderReceiver!.HasPassedPitEntry;
             var driverWidget = Display.sessionDriverWidgets[car.TeamCarIndex];
             driverWidget.pitWidget.Show(car);
             driverWidget.pitWidget.tyreWidget.tyreWidgets[2].toggle.Click();
@@ -273,7 +285,8 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel) = (RaceTestFixture.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        var car = RaceTestFixture.View.GetPlayersCars().First();
+        var panel = Display.sessionDriverWidgets[0].pitWidget;
         panel.Show(car);
         run.RunFrame();
         Assert.Null(panel.tyreWidget.chosenCompound);
@@ -297,7 +310,8 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel) = (RaceTestFixture.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        var car = RaceTestFixture.View.GetPlayersCars().First();
+        var panel = Display.sessionDriverWidgets[0].pitWidget;
         panel.Show(car);
         panel.carCondition.repairToggle.Click();
         panel.confirmPitButton.VisualState.ForceState(hover: true);
@@ -322,7 +336,9 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel, team) = (RaceTestFixture.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
+        var car = RaceTestFixture.View.GetPlayersCars().First();
+        var panel = Display.sessionDriverWidgets[0].pitWidget;
+        var team = Game.instance.player.team;
         var offered = new List<int>();
         for (var reliability = 40; reliability <= 70; reliability++)
         {
@@ -346,7 +362,8 @@ public sealed class CarManagementInRaceTests
         var car = RaceTestFixture.View.GetPlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
         car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
-        var (panel, isTrackDrying) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
+        var panel = Display.sessionDriverWidgets[0].pitWidget.tyreWidget;
+        var isTrackDrying = false;
         run.RunUntil(() =>
         {
             // The track dries so soon that other tyres are best for the rest of the
@@ -369,7 +386,9 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(10, LapCount: 9, Weather: QuickRaceWeather.Rain));
         run.RunUntil(() => RaceTestFixture.Session.isSessionActive);
-        var (waitAdviceCount, wrongTyreWarningCount, disabledPitButtonCount) = (0, 0, 0);
+        var waitAdviceCount = 0;
+        var wrongTyreWarningCount = 0;
+        var disabledPitButtonCount = 0;
         run.RunToPodium(() =>
         {
             if (UIManager.instance.currentScreen is not SessionHUD hud) return;
@@ -386,7 +405,8 @@ public sealed class CarManagementInRaceTests
                 if (RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Chequered)
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
-                var (advice, panel) = (RaceTestFixture.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
+                var advice = RaceTestFixture.View.PitAdvisor.GetAdvice(car);
+                var panel = hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget;
                 panel.UpdateTyreOptions(car);
                 Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSelfActive)?.compound);
                 Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSelfActive);
@@ -448,7 +468,8 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.Session.lap == 2);
-        var (radioManager, driverWidget) = (RaceTestFixture.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
+        var radioManager = RaceTestFixture.Session.radioMessageManager;
+        var driverWidget = Display.sessionDriverWidgets[0];
         radioManager.ExecuteMessage(RadioMessagesManager.Source.WrongTyresInters, 0);
         radioManager.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
         run.RunFrame();
@@ -474,7 +495,8 @@ public sealed class CarManagementInRaceTests
             team.car1Stats.PIT = team.car2Stats.PIT = 20;
         }
         run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceTestFixture.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
-        var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
+        var first = cars.MinBy(car => car.GapToLeader)!;
+        var second = cars.MaxBy(car => car.GapToLeader)!;
         var secondsLostWithoutQueue = PitForecast.Create(RaceTestFixture.View, second).LossSeconds;
         first.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => first.IsGoingToPit);
@@ -515,7 +537,8 @@ public sealed class CarManagementInRaceTests
         {
             var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)), new VLTShared.TeamGeneratorOptions(), seed);
             var view = new SimulatedRaceView(race);
-            var (predictedPlaces, stops) = (new int[view.Cars.Count], new int[view.Cars.Count]);
+            var predictedPlaces = new int[view.Cars.Count];
+            var stops = new int[view.Cars.Count];
             race.RunToEnd(() =>
             {
                 using var _ = race.Context.Enter();
@@ -549,7 +572,8 @@ public sealed class CarManagementInRaceTests
                 using var _ = race.Context.Enter();
                 var car = view.Cars[0];
                 if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextPitStop(view, car).IsOpen) return;
-                var (laps, advice) = (car.CompletedLaps + car.LapProgress, view.PitAdvisor.GetAdvice(car));
+                var laps = car.CompletedLaps + car.LapProgress;
+                var advice = view.PitAdvisor.GetAdvice(car);
                 var currentAdvice = (advice.IsStopDue, advice.ShouldPostponeStop ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
                 if (adviceHistory is [.., var last] && last.Word == currentAdvice) return;
                 if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f)

@@ -160,7 +160,8 @@ public sealed class HudPartTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var driverWidget = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[1];
-        var (first, second) = (driverWidget.radioMessages[0], driverWidget.radioMessages[1]);
+        var first = driverWidget.radioMessages[0];
+        var second = driverWidget.radioMessages[1];
         first.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         second.SetupNewMessage(driverWidget.vehicle!, "Save fuel.", Texts.Tyres);
         Run.World.RunFrames(2);
@@ -241,7 +242,9 @@ public sealed class HudPartTests : InterfaceTest
     public void The_forecast_names_the_first_lap_with_different_weather()
     {
         Run.Open(nameof(UIScreenType.TyreSelectScreen));
-        var (weather, laps, forecastCount) = (Game.instance.sessionManager.eventDetails.weather, Game.instance.sessionManager.lapCount, 0);
+        var weather = Game.instance.sessionManager.eventDetails.weather;
+        var laps = Game.instance.sessionManager.lapCount;
+        var forecastCount = 0;
         for (var curve = 0; curve < VLTShared.RaceBalancingValues.WeatherCurveNames.Count(); curve++)
         {
             weather.SelectWeatherCurve(curve);
@@ -286,7 +289,8 @@ public sealed class HudPartTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
-        var (upperNotice, lowerNotice) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
+        var upperNotice = notices.OfType<UISessionFastestLapWidget>().Single();
+        var lowerNotice = notices.OfType<UISessionRemainingLapsWidget>().Single();
         // Waits until the notice about the sponsor's target has come and gone, because it would move the two
         // notices that this test compares. It appears once the standings haven't changed for a while.
         Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.IsSelfActive, 900));

@@ -62,7 +62,8 @@ public class CareerDataTests : GameTestContext
     [Fact]
     public void A_teams_stats_on_screen_are_the_ones_that_the_backend_uses_in_races()
     {
-        var (team, cards) = (Game.player.team, Game.inventoryManager);
+        var team = Game.player.team;
+        var cards = Game.inventoryManager;
         var random = new Random(3);
         for (var deck = 0; deck < 8; deck++)
         {
@@ -124,7 +125,8 @@ public class CareerDataTests : GameTestContext
     public void A_changed_team_is_loaded_again_after_a_new_login()
     {
         var team = Game.player.team;
-        var (first, second) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
+        var first = team.GetCar(0).strategy!;
+        var second = team.GetCar(1).strategy!;
         team.GetCar(0).SetStrategy(second);
         team.GetCar(1).SetStrategy(first);
         team.SubmitTeamToPlayfab(false);

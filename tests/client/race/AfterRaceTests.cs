@@ -11,7 +11,8 @@ public class AfterRaceTests
     {
         using var run = new RaceTestFixture();
         run.StartCareerRace();
-        var (money, contract) = (Money, RaceTestFixture.Game.player.team.driver1!.contractRaceCount);
+        var money = Money;
+        var contract = RaceTestFixture.Game.player.team.driver1!.contractRaceCount;
         run.RunToPodium();
         var podium = run.CurrentScreen<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);

@@ -109,7 +109,8 @@ public sealed class CrashRecoveryTests : IDisposable
     {
         using var game = Start();
         EnterRace(game, playerActivity);
-        var (silentServer, end) = (_matchServer, _clock.GetUtcNow().AddSeconds(16));
+        var silentServer = _matchServer;
+        var end = _clock.GetUtcNow().AddSeconds(16);
         _matchServer = null;
         RunUntil(game, () => _clock.GetUtcNow() >= end);
         _matchServer = silentServer;

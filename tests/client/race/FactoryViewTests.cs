@@ -16,7 +16,8 @@ public class FactoryViewTests
         UIManager.instance.UIBackground.SetBackground(UIBackground.Type.Scene);
         var orbitCamera = factoryScene.camera.Node.Get<FrontendCamera>()!;
         World.Current.MovePointer(300, 300);
-        var (nearDistance, farDistance) = (ZoomAndMeasureDistance(1), ZoomAndMeasureDistance(-1));
+        var nearDistance = ZoomAndMeasureDistance(1);
+        var farDistance = ZoomAndMeasureDistance(-1);
         Assert.True(farDistance > nearDistance * 1.5f, $"{nearDistance} to {farDistance}");
 
         float ZoomAndMeasureDistance(int direction)

@@ -42,7 +42,9 @@ public class FriendsRaceTests
     [InlineData(true)]
     public void A_player_who_leaves_a_lobby_while_offline_is_removed_from_it_unless_its_race_has_begun(bool hasRaceBegun)
     {
-        var (code, server, stage) = ("", System.Net.IPAddress.None, 0);
+        var code = "";
+        var server = System.Net.IPAddress.None;
+        var stage = 0;
         using var games = new TwoGameInstances();
         games.Play(() => Services.Current.ConfigureMatchServer = options =>
         {
@@ -162,7 +164,8 @@ public class FriendsRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
-        var (network, server) = (MultiplayerClient.instance.network, Services.Current.EmbeddedMatchServer!);
+        var network = MultiplayerClient.instance.network;
+        var server = Services.Current.EmbeddedMatchServer!;
         if (isDisconnected) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         else network.ForceStopClient(false);
         Lobby.LeaveGroup();
@@ -327,7 +330,8 @@ public class FriendsRaceTests
     private static void AssertTeamsLookDifferent()
     {
         var teams = global::Game.instance.teamManager;
-        var (own, friend) = (teams.GetTeam()!, teams.teams.OfType<OpponentTeam>().Single(team => !team.isBot));
+        var own = teams.GetTeam()!;
+        var friend = teams.teams.OfType<OpponentTeam>().Single(team => !team.isBot);
         Assert.Same(friend, teams.GetRivalTeam());
         Assert.NotEqual(TeamBadgesAndColours.LogoOf(own).Primary, TeamBadgesAndColours.LogoOf(friend).Primary);
         Assert.NotEqual(TeamBadgesAndColours.LiveryOf(own).Primary, TeamBadgesAndColours.LiveryOf(friend).Primary);

@@ -277,7 +277,8 @@ public class LeavingAndEnteringRacesTests
         run.CurrentScreen<HomeScreen>();
         var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
         Services.Current.Backend = delayingBackend;
-        var (queue, hasEnteredPaidRace) = (Game.raceQueueManager, false);
+        var queue = Game.raceQueueManager;
+        var hasEnteredPaidRace = false;
         queue.PayForRace(GameModes.Exhibition, () => hasEnteredPaidRace = true);
         run.RunUntil(() => delayingBackend.Waiting > 0);
         DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion()));
@@ -297,7 +298,9 @@ public class LeavingAndEnteringRacesTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.RestartGame();
-        var (events, queue, eventTeamLiveryId) = (Game.eventManager, Game.raceQueueManager, 0);
+        var events = Game.eventManager;
+        var queue = Game.raceQueueManager;
+        var eventTeamLiveryId = 0;
         events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
         run.RunUntil(() => eventTeamLiveryId > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set("LiveryID", 149));
@@ -337,7 +340,8 @@ public class LeavingAndEnteringRacesTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.RestartGame();
-        var (events, serverEvents) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.WeeklyEvents);
+        var events = Game.eventManager;
+        var serverEvents = ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.WeeklyEvents;
         var eventID = events.GetEventChampionshipData()!.id;
         foreach (var (championship, teams) in new[]
         {

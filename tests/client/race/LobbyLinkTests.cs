@@ -44,7 +44,8 @@ public class LobbyLinkTests
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
-        var (notifications, refundNotificationType) = (RaceTestFixture.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
+        var notifications = RaceTestFixture.Game.popupNotificationQueue;
+        var refundNotificationType = PopupNotificationQueue.NotificationType.RaceRefund;
         if (hasJustLeftQueue) RaceTestFixture.Game.raceQueueManager.RemoveFromQueue(false);
         else
         {
@@ -69,7 +70,8 @@ public class LobbyLinkTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
+        var page = run.CurrentScreen<CreateLobbyScreen>();
+        var world = Engine.World.Current;
         run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsDisplayFrozen);
         page.lobbyCodeInput.Text = "HGFEDCBA";
         Engine.Clipboard.Text = string.Format(null, message,

@@ -57,7 +57,8 @@ public class MatchRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            (account.CareerProgress.Series, account.Player[Career.CurrencyType.Money]) = (6, 10000);
+            account.CareerProgress.Series = 6;
+            account.Player[Career.CurrencyType.Money] = 10000;
             Backend.PlayerRewards.GiveInventoryItem(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
         });
         run.RestartGame();
@@ -73,7 +74,10 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var isDisconnected = false;
-        run.UseFaultyNetwork(3, network => (network.LossShare, network.DelaySeconds) = (isDisconnected ? 1 : 0, 0));
+        run.UseFaultyNetwork(3, network => {
+            network.LossShare = isDisconnected ? 1 : 0;
+            network.DelaySeconds = 0;
+        });
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         isDisconnected = true;
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
@@ -126,7 +130,9 @@ public class MatchRaceTests
         });
         run.StartCareerRace(GameModes.Exhibition);
         var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
-        var (longestJump, back, minHeadingAccuracy) = (0f, 0f, 1f);
+        var longestJump = 0f;
+        var back = 0f;
+        var minHeadingAccuracy = 1f;
         run.RunUntil(() =>
         {
             var isSeen = MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1;
@@ -164,10 +170,13 @@ public class MatchRaceTests
         run.UseFaultyNetwork(3, network =>
         {
             if (Game.stateManager.currentState is MultiplayerPreRaceState or MultiplayerRaceState) frame++;
-            (network.LossShare, network.DelaySeconds, network.IsHoldingDatagrams) = (0, 0, frame is > 30 and < 400);
+            network.LossShare = 0;
+            network.DelaySeconds = 0;
+            network.IsHoldingDatagrams = frame is > 30 and < 400;
         });
         run.StartCareerRace(GameModes.Exhibition);
-        var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
+        var previousPositions = new SimVector3[20];
+        var maxMetresPerFrame = 0f;
         run.RunUntil(() =>
         {
             for (var i = 0; i < previousPositions.Length; i++)
@@ -198,7 +207,8 @@ public class MatchRaceTests
     /// <summary>Starts a match whose connection fails in the second lap.</summary>
     private static RaceTestFixture StartMatchAndLoseConnection()
     {
-        var (run, isNetworkDown) = (new RaceTestFixture(hasExperiencedTeam: true), false);
+        var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isNetworkDown = false;
         run.UseFaultyNetwork(4, network => network.LossShare = isNetworkDown ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceTestFixture.Session.mLap == 2);
@@ -214,7 +224,9 @@ public class MatchRaceTests
         car.safetyCarStateController.ClearAccumulatedStates();
         var racingLine = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
         var (start, frame) = (MultiplayerTime.instance.time, 0);
-        var (min, max, previousPosition) = (float.MaxValue, 0f, car.position);
+        var min = float.MaxValue;
+        var max = 0f;
+        var previousPosition = car.position;
         for (; frame < 300; frame++)
         {
             // The safety car drives at 60 metres per second. From the third second on, no updates come for four seconds.
@@ -229,7 +241,11 @@ public class MatchRaceTests
             var step = (car.position - previousPosition).magnitude;
             previousPosition = car.position;
             // After a wrong prediction, the safety car's position is corrected while a fade covers the screen.
-            if (frame > 30 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
+            if (frame > 30 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1)
+            {
+                min = Math.Min(min, step);
+                max = Math.Max(max, step);
+            }
         }
         // The safety car moves two metres per frame, or slightly more or less while the game corrects a wrongly predicted position.
         Assert.InRange(min, 0.5, 2.2);
@@ -270,7 +286,8 @@ public class MatchRaceTests
         car.frequentStateController.ClearAccumulatedStates();
         var racingLine = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
         var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
-        var (steps, previousPosition) = (new List<float>(), car.position);
+        var steps = new List<float>();
+        var previousPosition = car.position;
         for (var frame = 0; frame < 60; frame++)
         {
             var (path, gate, position) = frame < 30
@@ -305,9 +322,12 @@ public class MatchRaceTests
     public void A_player_who_loses_his_connection_during_a_new_login_returns_to_his_race()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        var (loginManager, framesWithoutConnection) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
-        run.UseFaultyNetwork(10, network => (network.LossShare, network.DelaySeconds) =
-            (framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0, 0));
+        var loginManager = MultiplayerClient.instance.managers.serverLoginManager;
+        var framesWithoutConnection = 0;
+        run.UseFaultyNetwork(10, network => {
+            network.LossShare = framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0;
+            network.DelaySeconds = 0;
+        });
         run.StartCareerRace(GameModes.Exhibition);
         framesWithoutConnection = 15 * 30;
         MultiplayerClient.instance.network.ForceStopClient(false);
@@ -394,7 +414,8 @@ public class MatchRaceTests
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceTestFixture.View.LeaderLap > 1);
         // A match server that is closed runs the race to its end, but sends no more messages.
-        var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
+        var server = Services.Current.EmbeddedMatchServer!;
+        var backend = (Backend.EmbeddedBackend)Services.Current.Backend!;
         server.Dispose();
         Services.Current.EmbeddedMatchServer = null;
         using var next = isServerReplaced ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { HasManualClock = true }) : null;

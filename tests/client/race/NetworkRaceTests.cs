@@ -19,7 +19,9 @@ public class NetworkRaceTests
     private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool areUpdatesDelayed = false)
     {
         RaceTestFixture.Session.localRace = null;
-        var (now, isReceivingNow, delayedUpdates) = (Client.time.time, true, new Queue<Action>());
+        var now = Client.time.time;
+        var isReceivingNow = true;
+        var delayedUpdates = new Queue<Action>();
         var server = new VehicleDataManager(SimulatedRace, (type, bytes) =>
         {
             Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
@@ -55,7 +57,8 @@ public class NetworkRaceTests
         const int displayDelayFrames = 12, framesUntilAllUpdatesArrive = 90;    // frames
         const int latePittingCar = 9;
         var realPositions = new List<SimVector3[]>();
-        var (positionErrors, framesAfterEnd) = (new List<float>(), 0);
+        var positionErrors = new List<float>();
+        var framesAfterEnd = 0;
         RunRace(_ => true, frame =>
         {
             // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
@@ -77,7 +80,8 @@ public class NetworkRaceTests
 
         foreach (var car in SimulatedRace.vehicleManager.vehicles)
         {
-            var (data, state) = (GetClientCarById(car.id).vehicleData, new RegularNetworkState());
+            var data = GetClientCarById(car.id).vehicleData;
+            var state = new RegularNetworkState();
             state.UpdateState(car);
             Assert.Equal((car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
                 (GetClientCarById(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
@@ -127,7 +131,8 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 4, Weather: QuickRaceWeather.Dry));
         const int framesWithUpdates = 100;    // frames
-        var (framesWithWrongLapByCar, maxFramesWithWrongLap) = (new int[20], 0);
+        var framesWithWrongLapByCar = new int[20];
+        var maxFramesWithWrongLap = 0;
         RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
@@ -148,7 +153,8 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                var (path, tyres) = (GetClientCarById(car).pathController, GetClientCarById(car).vehicleData.tyreSet.GetCondition());
+                var path = GetClientCarById(car).pathController;
+                var tyres = GetClientCarById(car).vehicleData.tyreSet.GetCondition();
                 if (path.currentPathType == global::PathController.PathType.PitboxEntry && !path.IsAtPitBox()) Assert.InRange(tyres, 0, .5f);
                 if (path.currentPathType != global::PathController.PathType.PitboxExit) continue;
                 Assert.InRange(tyres, .95f, 1);
@@ -187,7 +193,8 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         const int firstFrameWithoutUpdates = 300, lastFrameWithoutUpdates = 600;
-        var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
+        var previousPositions = new SimVector3[20];
+        var maxMetresPerFrame = 0f;
         RunRace(frame => frame is < firstFrameWithoutUpdates or > lastFrameWithoutUpdates, frame =>
         {
             for (var car = 0; car < 20; car++)
@@ -205,7 +212,9 @@ public class NetworkRaceTests
     public void The_fade_that_hides_position_corrections_does_not_flicker()
     {
         using var run = new RaceTestFixture();
-        var (fade, now, previousCoverOpacity) = (new ResyncSceneFade(), Client.time.time, 1f);
+        var fade = new ResyncSceneFade();
+        var now = Client.time.time;
+        var previousCoverOpacity = 1f;
         fade.StartWithCoveredScene();
         for (var frame = 0; frame < 90; frame++)
         {
@@ -226,7 +235,11 @@ public class NetworkRaceTests
         run.DisableSafetyCar();
         const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
         var realPositions = new List<SimVector3[]>();
-        var (firstFrameWithoutUpdates, previousPositions, maxMetresPerFrame, maxDistanceFromRoad, positionErrors) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
+        var firstFrameWithoutUpdates = -1;
+        var previousPositions = new SimVector3[20];
+        var maxMetresPerFrame = 0f;
+        var maxDistanceFromRoad = 0f;
+        var positionErrors = new List<float>();
         RunRace(frame => firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates || frame > firstFrameWithoutUpdates + framesWithoutUpdates, frame =>
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
@@ -293,7 +306,8 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         const int joinFrame = 900;
-        var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
+        var previousPositions = new SimVector3[20];
+        var maxMetresPerFrame = 0f;
         RunRace(frame => frame < firstFrameWithoutUpdates || frame > joinFrame + framesWithoutUpdates, frame =>
         {
             if (frame == firstFrameWithoutUpdates)

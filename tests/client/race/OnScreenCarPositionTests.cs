@@ -11,7 +11,9 @@ public class OnScreenCarPositionTests
         const float length = 5.2f, width = 2;
         using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 4, QuickRaceWeather.Dry));
-        var (carCount, overlapCount, jumpCount) = (0, 0, 0);
+        var carCount = 0;
+        var overlapCount = 0;
+        var jumpCount = 0;
         var previousPositions = new Vector3[20];
         run.RunToPodium(() =>
         {

@@ -55,12 +55,14 @@ public class RaceCameraTests
         static bool IsHidden()
         {
             if (Camera.vehicle?.visualVehicle is not { } car) return false;
-            var (from, to) = (car.modelPosition with { Y = .8f }, Camera.Node.Transform.Position);
+            var from = car.modelPosition with { Y = .8f };
+            var to = Camera.Node.Transform.Position;
             for (var t = .02f; t < 1; t += .02f)
                 foreach (var other in RaceTestFixture.Session.standings)
                 {
                     if (other.visualVehicle is not { Node.Active: true } otherCar || otherCar == car) continue;
-                    var (point, place) = (Vector3.Lerp(from, to, t), otherCar.Node.Transform);
+                    var point = Vector3.Lerp(from, to, t);
+                    var place = otherCar.Node.Transform;
                     var offset = point - otherCar.modelPosition;
                     if (point.Y < 1 && MathF.Abs(Vector3.Dot(offset, place.Right)) < .9f && MathF.Abs(Vector3.Dot(offset, place.Forward)) < 2) return true;
                 }
@@ -79,7 +81,9 @@ public class RaceCameraTests
         run.RunFrame();
         App.instance.sessionCameraManager.SetTarget(cars[0], true);
 
-        var (distance, previousPosition, maxHeight) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
+        var distance = Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position);
+        var previousPosition = Camera.Node.Transform.Position;
+        var maxHeight = 0f;
         Assert.True(distance > 150);
         while (Camera.isTransitioning)
         {
@@ -104,7 +108,8 @@ public class RaceCameraTests
         for (var frame = 1; frame < 1500; frame++)
         {
             if (frame % 150 == 0) RaceTestFixture.View.GetPlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
-            var (previousPosition, ahead) = (view.Position, view.Forward);
+            var previousPosition = view.Position;
+            var ahead = view.Forward;
             run.RunFrame();
             if (Vector3.Distance(previousPosition, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
         }
@@ -178,7 +183,8 @@ public class RaceCameraTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
         run.RunUntil(() => RaceTestFixture.View.Standings[0].CompletedLaps == 1 && Camera.type == Behaviour.CarLock);
-        var (car, panels) = (Camera.GetBehaviour(Behaviour.CarLock), ((SessionHUD)UIManager.instance.currentScreen!).driverPanelManager);
+        var car = Camera.GetBehaviour(Behaviour.CarLock);
+        var panels = ((SessionHUD)UIManager.instance.currentScreen!).driverPanelManager;
         var free = car.lensShift;
         panels.ShowPanel(UIDriverPanelManager.PanelType.EngineMode, 0);
         Assert.NotEqual(free, car.lensShift);
@@ -221,7 +227,8 @@ public class RaceCameraTests
     {
         using var run = new RaceTestFixture(seed: 5);
         run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
-        var (car, framesWithCameraElsewhere) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
+        var car = Camera.GetBehaviour(Behaviour.CarLock);
+        var framesWithCameraElsewhere = 0;
         run.RunToPodium(() => framesWithCameraElsewhere += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
         Assert.True(framesWithCameraElsewhere < 3, $"{framesWithCameraElsewhere} frames");
     }
@@ -240,8 +247,10 @@ public class RaceCameraTests
         Camera.SetBehaviour(view, false, 0);
         run.RunFrame();
         var track = RaceTestFixture.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
-        var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X),
-            track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
+        var left = track.Min(trackPoint => trackPoint.X);
+        var right = track.Max(trackPoint => trackPoint.X);
+        var low = track.Min(trackPoint => trackPoint.Y);
+        var high = track.Max(trackPoint => trackPoint.Y);
         Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
         Assert.InRange((left + right) / 2, expectedTrackMiddleX - .05f, expectedTrackMiddleX + .05f);
     }

@@ -29,7 +29,9 @@ public sealed class RaceTestFixture : IDisposable
     /// <param name="hasExperiencedTeam">Whether the team begins in the second tier, where not only the championship's races are open.</param>
     public RaceTestFixture(int seed = 5, bool hasTutorial = false, bool hasExperiencedTeam = false)
     {
-        (_seed, _hasTutorial, _hasExperiencedTeam) = (seed, hasTutorial, hasExperiencedTeam);
+        _seed = seed;
+        _hasTutorial = hasTutorial;
+        _hasExperiencedTeam = hasExperiencedTeam;
         Start();
     }
 
@@ -60,7 +62,8 @@ public sealed class RaceTestFixture : IDisposable
     /// <param name="from">The time at which to begin the search. By default, the running game's time.</param>
     public static TimeSpan GetTimeUntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
-        var (events, now) = (new Career.GameContent().WeeklyEvents, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
+        var events = new Career.GameContent().WeeklyEvents;
+        var now = (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime;
         var noon = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData,
             eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id))
@@ -126,7 +129,8 @@ public sealed class RaceTestFixture : IDisposable
     public void StartCareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? targetState = null, bool shouldChooseTyres = true)
     {
         // All races except the championship's run on the game's own match server.
-        var (paid, isOnMatchServer) = (false, mode != VLTShared.GameModes.Championship);
+        var paid = false;
+        var isOnMatchServer = mode != VLTShared.GameModes.Championship;
         if (isOnMatchServer) EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(mode);
         Game.player.playerChampionshipData.raceIndex = 0;

@@ -45,7 +45,9 @@ public sealed class ServerConnectionTests : GameTestContext
     public void Correcting_a_slow_clock_is_not_mistaken_for_a_lost_connection()
     {
         Status.Start();
-        var (first, next, server) = (Status.ReservePing(), Status.ReservePing(), MultiplayerTime.instance.time + 60);
+        var first = Status.ReservePing();
+        var next = Status.ReservePing();
+        var server = MultiplayerTime.instance.time + 60;
         RunForSeconds(0.2);
         Status.ReceivePong(first, (server + 0.1) * 1000);
         Status.ReceivePong(next, (server + 0.1) * 1000);
@@ -95,7 +97,8 @@ public sealed class ServerConnectionTests : GameTestContext
     [Fact]
     public void Without_a_network_the_player_does_not_wait_in_the_queue_for_ever()
     {
-        var (client, queue) = (MultiplayerClient.instance, MultiplayerClient.instance.managers.queueManager);
+        var client = MultiplayerClient.instance;
+        var queue = MultiplayerClient.instance.managers.queueManager;
         client.network.SetTarget(System.Net.IPAddress.Broadcast);
         client.data.SetSessionID(1);
         queue.SetState(MPManagerQueueState.SkipQueue);
@@ -157,7 +160,8 @@ public sealed class ServerConnectionTests : GameTestContext
     public void The_game_stops_reconnecting_to_a_lobby_that_the_player_has_left()
     {
         var playWithFriends = PlayWithFriends.instance;
-        var (first, next) = (new ReconnectHandler(), new ReconnectHandler());
+        var first = new ReconnectHandler();
+        var next = new ReconnectHandler();
         playWithFriends.lobbyManager.reconnectManager.Reconnect(first);
         playWithFriends.Reset();
         playWithFriends.lobbyManager.reconnectManager.Reconnect(next);

@@ -32,7 +32,8 @@ public class TournamentRaceTests
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         // Automatic entry into tournament races stays on after a restart of the game.
         run.RestartGame();
-        var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
+        var queue = Game.raceQueueManager;
+        var clock = Services.Current.Clock;
         Assert.True(queue.isNotifySet);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();

@@ -12,7 +12,8 @@ public class TutorialRaceTests
         using var run = new RaceTestFixture();
         ClickScriptRunner.StartTutorialRace(0);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
-        var (tutorialController, stages) = (RaceTestFixture.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
+        var tutorialController = RaceTestFixture.Game.tutorialManager.sessionTutorialController;
+        var stages = SessionTutorialInstance.ReadFirstRace().Stages.Count;
         var places = new List<(int First, int Second)>();
         var last = new SimVector3[6];
         var stage = 0;

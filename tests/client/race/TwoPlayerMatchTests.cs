@@ -34,7 +34,8 @@ public class TwoPlayerMatchTests
                     network?.Step(Engine.Clock.RealDelta);
                     match ??= messageRouter.Matches.FirstOrDefault();
                 };
-                var (paid, ready) = (false, mode != GameModes.Event && messageRouter == null);
+                var paid = false;
+                var ready = mode != GameModes.Event && messageRouter == null;
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[messageRouter != null ? 1 : 2], () => ready = true);
                 // The player hires a driver of a computer team. In the other player's game, too, that team must race without him.

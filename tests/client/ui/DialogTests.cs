@@ -85,7 +85,8 @@ public class DialogTests : InterfaceTest
     [Fact]
     public void The_dialog_that_was_opened_last_stays_in_front_when_another_one_is_created()
     {
-        var (lowerDialog, upperDialog) = (Dialogs.GetDialog<PartMaterialsDialogBox>()!, Dialogs.GetDialog<FinanceDialogBox>()!);
+        var lowerDialog = Dialogs.GetDialog<PartMaterialsDialogBox>()!;
+        var upperDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
         lowerDialog.Show();
         upperDialog.Show(new() { title = Texts.BuildPart, money = 95 }, null);
         Assert.False(Dialogs.GetDialog<StaffDialogBox>()!.IsActive());

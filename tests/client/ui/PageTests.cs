@@ -40,7 +40,8 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() =>
         {
             var isOpen = Manager.currentScreen is MastersEventScreen;
-            (wasPageOpen, wasPageVisible) = (wasPageOpen || isOpen, wasPageVisible || isOpen && !Run.World.IsDisplayFrozen);
+            wasPageOpen = wasPageOpen || isOpen;
+            wasPageVisible = wasPageVisible || (isOpen && !Run.World.IsDisplayFrozen);
             return Manager.currentScreen is MastersStoreScreen;
         }));
         Assert.Equal((true, false), (wasPageOpen, wasPageVisible));
@@ -57,7 +58,8 @@ public class PageTests : InterfaceTest
             Run.Open($"{page}");
             Services.Current.Clock.ShiftTime(TimeSpan.FromDays(8));
             Game.instance.tournamentManager.Update();
-            var (requests, open) = (new List<object>(), Dialogs.openDialogs.Count);
+            var requests = new List<object>();
+            var open = Dialogs.openDialogs.Count;
             FaultyBackend.Current.RequestSent += requests.Add;
             Manager.currentScreen!.Refresh();
             FaultyBackend.Current.RequestSent -= requests.Add;
@@ -121,7 +123,8 @@ public class PageTests : InterfaceTest
         DriverDetailsScreen.OpenWithDriver(driver);
         CheckFlicker();
         driver = Game.instance.player.team.driver1!;
-        (driver.state.ContractRaceCount, driver.state.IsWillingToRenewContract) = (0, false);
+        driver.state.ContractRaceCount = 0;
+        driver.state.IsWillingToRenewContract = false;
         DriverDetailsScreen.OpenWithDriver(driver);
         CheckFlicker();
 
@@ -166,11 +169,13 @@ public class PageTests : InterfaceTest
             {
                 driver.state.Stats = [.. driver.state.Stats.Select(skill => skill + by)];
                 driver.SetXP(driver.XP + 100 * by);
-                (driver.state.Patience, driver.state.ContractRaceCount) = (by > 0 ? 1 : 4, 3 + by);
+                driver.state.Patience = by > 0 ? 1 : 4;
+                driver.state.ContractRaceCount = 3 + by;
             }
             foreach (var engine in game.inventoryManager.Engines) engine.perfLevel = 3 + by;
             foreach (var part in game.partsManager.carParts.Car1) part.performance += by;
-            (game.partsManager.partsData.PartBuilder[0].Level, game.headquarters.data!.HQLevel) = (4 + by, 4 + by);
+            game.partsManager.partsData.PartBuilder[0].Level = 4 + by;
+            game.headquarters.data!.HQLevel = 4 + by;
             game.headquarters.data.Engineer!.performance += by;
             game.userDataManager.sponsorData.state = by > 0 ? SponsorState.Choosing : SponsorState.Locked;
             game.financeManager.SetMoney(500 + by, false);

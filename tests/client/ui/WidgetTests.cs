@@ -48,7 +48,8 @@ public class WidgetTests : InterfaceTest
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.topBar.Show(shouldHideBackground: false);
-        var (previousTokens, tokensShownAtEnd) = (Tokens.ShownAmount, 0);
+        var previousTokens = Tokens.ShownAmount;
+        var tokensShownAtEnd = 0;
         GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 500;
         Label amount;
         if (isShownInRewardCell)
@@ -120,7 +121,8 @@ public class WidgetTests : InterfaceTest
     {
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var topBar = Dialogs.topBar;
-        var (free, busy) = (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount);
+        var free = GameAccessForUI.Current.AvailableStaffCount;
+        var busy = GameAccessForUI.Current.BusyStaffCount;
         Pay(new() { staff = 5 });
         RunSeconds(1.2f);
         Assert.InRange(int.Parse(topBar.staffWidget.amountText.VisibleText), free - 5, free - 1);
@@ -260,7 +262,8 @@ public class WidgetTests : InterfaceTest
     public void The_currency_widget_calls_back_after_a_payout_even_if_it_shows_no_animation()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
-        var (payoutWidget, callCount) = (AddToEmptyPage<UICurrencyPopWidget>(), 0);
+        var payoutWidget = AddToEmptyPage<UICurrencyPopWidget>();
+        var callCount = 0;
         payoutWidget.Setup(CurrencyType.ResearchPoints, 3);
         payoutWidget.PopParticles(() => callCount++);
         Assert.True(RunUntil(() => callCount == 1));

@@ -20,7 +20,8 @@ public static class CareerRaceSimulator
     public static HeadlessRace Prepare(GameContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
-        var (circuit, layout) = (championship.Races[race].circuit, championship.Races[race].layout);
+        var circuit = championship.Races[race].circuit;
+        var layout = championship.Races[race].layout;
         var rules = content.Ruleset(championship.Ruleset);
         var design = RaceBalancingValues.CreateSimulationConfig(new((Circuit.ECircuit)circuit, layout,
             (RaceSessionLength)championship.RaceLength)

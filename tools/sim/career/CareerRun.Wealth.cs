@@ -28,9 +28,8 @@ public sealed partial class CareerRun
             && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average()
             ? 0
             : _racesSinceAffordablePurchase + 1;
-        (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (
-            Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney),
-            Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase));
+        Statistics.LongestRaceStreakWithTooMuchMoney = Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney);
+        Statistics.LongestRaceStreakWithoutAffordablePurchase = Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase);
     }
 
     /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>

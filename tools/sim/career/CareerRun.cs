@@ -52,7 +52,8 @@ public sealed partial class CareerRun : IDisposable
             Directory.CreateDirectory(_careerFolder);
             File.WriteAllText(Path.Combine(profile, "account.key"), Login);
         }
-        (_playerHabits, _output) = (player, output);
+        _playerHabits = player;
+        _output = output;
         _random = new(seed);
         _clock.Hold(FirstDay);
         _backend = new(new BackendOptions(_careerFolder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
@@ -91,7 +92,9 @@ public sealed partial class CareerRun : IDisposable
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
             _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.UnspentWinPrizesAfterEachRace[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {teamBestPlaceSum / 10.0,4:0.0} {teamWorstPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
-            (points, teamBestPlaceSum, teamWorstPlaceSum) = (0, 0, 0);
+            points = 0;
+            teamBestPlaceSum = 0;
+            teamWorstPlaceSum = 0;
         }
         _output.WriteLine($"from tier 4 on: held more than {MaxUnspentWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
         _output.WriteLine($"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
@@ -150,7 +153,8 @@ public sealed partial class CareerRun : IDisposable
         ReplaceBannedStrategies();
         CallOrThrow(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         // Chooses the championship's races in order. Once the player has driven all of them, chooses any race at random.
-        var (championship, count) = (_content.Championship(progress.Championship)!, _content.Championship(progress.Championship)!.Races.Count);
+        var championship = _content.Championship(progress.Championship)!;
+        var count = _content.Championship(progress.Championship)!.Races.Count;
         var race = progress.GetDrivenRaceCount(championship) is var next && next < count ? next : _random.Next(count);
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         string[] teams = [_playerId, .. ComputerTeams.Ids(progress.Championship)];
@@ -208,7 +212,8 @@ public sealed partial class CareerRun : IDisposable
     private void Refresh()
     {
         var inventory = SendRequest(new GetInventoryRequest());
-        (_currencyBalances, _ownedItems) = (inventory.VirtualCurrency, inventory.Inventory);
+        _currencyBalances = inventory.VirtualCurrency;
+        _ownedItems = inventory.Inventory;
         _data = SendRequest(new GetReadOnlyDataRequest()).Data;
     }
 
@@ -246,7 +251,8 @@ public sealed partial class CareerRun : IDisposable
         if (!_paymentsByServerFunction.TryGetValue(function, out var paymentTotals)) _paymentsByServerFunction[function] = paymentTotals = new();
         paymentTotals.Money = Add(paymentTotals.Money, money - _previousMoney);
         paymentTotals.Materials = Add(paymentTotals.Materials, materials - _previousMaterials);
-        (_previousMoney, _previousMaterials) = (money, materials);
+        _previousMoney = money;
+        _previousMaterials = materials;
 
         static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }

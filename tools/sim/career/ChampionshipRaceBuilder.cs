@@ -18,7 +18,9 @@ public sealed class ChampionshipRaceBuilder
     /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
     public ChampionshipRaceBuilder(GameContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
     {
-        (_content, _championship, _seed) = (content, championship, seed);
+        _content = content;
+        _championship = championship;
+        _seed = seed;
         var rivalTeams = Enumerable.Range(1, ComputerTeams.Count)
             .Select(computerTeamNumber => (Id: ComputerTeams.Id(championship.ID, computerTeamNumber),
             Stats: new ComputerTeams(content).Build(championship, series, computerTeamNumber, seed).GetCarAndDriverRatings(series))).ToList();
@@ -28,8 +30,12 @@ public sealed class ChampionshipRaceBuilder
         var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2;
         foreach (var car in new[] { own.Car1Stats, own.Car2Stats })
-            (car.PERF, car.PERF01) = (performance, RaceTeam.NormalisePerformance(performance, content.Performance[series].PerformanceRange));
-        (own.Driver1Stats, own.Driver2Stats) = (Driver(), Driver());
+            {
+                car.PERF = performance;
+                car.PERF01 = RaceTeam.NormalisePerformance(performance, content.Performance[series].PerformanceRange);
+            }
+        own.Driver1Stats = Driver();
+        own.Driver2Stats = Driver();
         own.Q1 = own.Q2 = (int)Math.Round(100 * own.Car1Stats.PERF01) + rating;
         Teams = [(PlayerTeamId, own), .. rivalTeams];
 

@@ -129,7 +129,8 @@ public sealed class RaceRecorder
         foreach (var car in Cars)
             foreach (var other in Cars[..car.id])
             {
-                var (ownBounds, otherBounds) = (car.collisionBounds, other.collisionBounds);
+                var ownBounds = car.collisionBounds;
+                var otherBounds = other.collisionBounds;
                 if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting) _closeCarPairs.Remove((car.id, other.id));
                 else
                 {

@@ -165,7 +165,8 @@ public sealed class SimulateSeasonCommand : ISimCommand
             // another moment, when the track may be wetter or drier.
             Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercent), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
-            var (secondsLostByExtraPitStop, raceSetups) = (new double[TwoStopStrategyMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
+            var secondsLostByExtraPitStop = new double[TwoStopStrategyMeasurementCount];
+            var raceSetups = dryRaces.Select(result => result.Setup).Distinct().ToArray();
             Parallel.For(0, secondsLostByExtraPitStop.Length, OneRacePerCore,
                 i => secondsLostByExtraPitStop[i] = PitStopStrategyComparison.MeasureSecondPitStopLoss(raceSetups[i % raceSetups.Length], seed + i));
             double[] sortedSecondsLostByExtraPitStop = [.. secondsLostByExtraPitStop.Where(double.IsFinite).Order()];

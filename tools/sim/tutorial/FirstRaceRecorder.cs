@@ -57,7 +57,7 @@ public sealed class FirstRaceRecorder
     /// </summary>
     public float SecondsWithUnplannedRaceOrder =>
         RecordedRaceStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1
-            || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3))
+            || (recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)))
         * Step / RaceSecondsPerPlaybackSecond;
 
     /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
@@ -219,7 +219,8 @@ public sealed class FirstRaceRecorder
     /// <summary>Lets a car chase the next car ahead, which gets worn tyres so that it can be overtaken.</summary>
     private void StartChase(int chasingCarId)
     {
-        (_chasingCarId, _placeToGain) = (chasingCarId, GetPlace(chasingCarId) - 1);
+        _chasingCarId = chasingCarId;
+        _placeToGain = GetPlace(chasingCarId) - 1;
         _chasedCarId = _placeToGain < 1 ? chasingCarId : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _placeToGain);
     }
 
@@ -280,7 +281,8 @@ public sealed class FirstRaceRecorder
     private RecordedCarState GetCarState(int id)
     {
         var car = Car(id);
-        var (tyres, performance) = (car.setup.tyreSet, car.performance);
+        var tyres = car.setup.tyreSet;
+        var performance = car.performance;
         return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, UpdateTyreCondition(car),
             performance.fuel.GetFuelLapsRemainingDecimal(), performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
             (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);

@@ -79,7 +79,8 @@ public static class FirstRaceScriptWriter
         var elapsedSeconds = 0f;
         for (var i = 0; i < keptFrameIndices.Count; i++)
         {
-            var (previousPointIndex, nextPointIndex) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrameIndices.Count - 1));
+            var previousPointIndex = Math.Max(i - 1, 0);
+            var nextPointIndex = Math.Min(i + 1, keptFrameIndices.Count - 1);
             var (length, time) = (0f, 0f);
             for (var k = previousPointIndex; k < nextPointIndex; k++)
             {
@@ -123,7 +124,8 @@ public static class FirstRaceScriptWriter
 
     private static void Mark(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
     {
-        var (previousState, lastStoredTelemetryFrameIndex) = (default(FirstRaceRecorder.RecordedCarState), 0);
+        var previousState = default(FirstRaceRecorder.RecordedCarState);
+        var lastStoredTelemetryFrameIndex = 0;
         int[] places = [];
         for (var (i, lastStoredStandingsFrameIndex) = (0, 0); i < keptFrameIndices.Count; i++)
         {
@@ -135,10 +137,11 @@ public static class FirstRaceScriptWriter
                 || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastStoredTelemetryFrameIndex >= MaxSimulationStepsBetweenTelemetry)
             {
                 var carStateChange = At(carPath, i);
-                (carStateChange.Fuel, carStateChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
+                carStateChange.Fuel = MathF.Round(now.Fuel, 2);
+                carStateChange.FuelDelta = MathF.Round(now.FuelDelta, 2);
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
-                (carStateChange.Tyres, carStateChange.Condition) =
-                    (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                carStateChange.Tyres = MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1);
+                carStateChange.Condition = MathF.Round(now.Condition * 100, 1);
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastStoredTelemetryFrameIndex = keptFrameIndices[i];
             }
@@ -150,7 +153,7 @@ public static class FirstRaceScriptWriter
             previousState = now;
 
             // Stores the standings only with the first car's path, because they contain the places of all cars.
-            if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStoredStandingsFrameIndex < MinSimulationStepsBetweenStandings) continue;
+            if (car != 0 || (i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStoredStandingsFrameIndex < MinSimulationStepsBetweenStandings)) continue;
             var carStates = stage.Frames[keptFrameIndices[i]];
             lastStoredStandingsFrameIndex = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];

@@ -18,7 +18,8 @@ public class BuildPointsPopup : UIDialogBox
             amount.Heading(out RPCap);
         }, 6).Height(44).GetNode(out var pointsOverviewRow);
         dialog.Content.Title(out requiredRP).GetNode(out var missingPointsText);
-        (overviewObjects, insufficientObjects) = ([pointsOverviewRow], [missingPointsText]);
+        overviewObjects = [pointsOverviewRow];
+        insufficientObjects = [missingPointsText];
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).GetFirstButton()];

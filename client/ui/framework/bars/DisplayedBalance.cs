@@ -104,7 +104,8 @@ public sealed class WalletAmountAnimation
     /// <param name="flyingIconType">The icon that has to arrive before the counting starts; <c>StartCounting</c> for none.</param>
     public WalletAmountAnimation(int amount, Particle flyingIconType)
     {
-        (mFlyingIconType, IsWaitingForFlyingIcon) = (flyingIconType, flyingIconType != Particle.Count);
+        mFlyingIconType = flyingIconType;
+        IsWaitingForFlyingIcon = flyingIconType != Particle.Count;
         mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 

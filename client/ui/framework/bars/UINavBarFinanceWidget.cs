@@ -15,7 +15,11 @@ public abstract class UIWalletBox : UIElement
         var button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.PaddingLeft, row.PaddingRight, row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (13, 14, 8, Align.Centre, false);
+        row.PaddingLeft = 13;
+        row.PaddingRight = 14;
+        row.Spacing = 8;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         ui.Node.Rect.Height = 40;
         layoutContents(ui);
         // Let the box grow for a moment when it is animated. The usual animation "Play" would fade it in again instead.
@@ -58,7 +62,9 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
 
     public void Setup(CurrencyType currency, string iconName)
     {
-        (currencyType, icon.Name, icon.Color) = (currency, iconName, CurrencyColours.GetCurrencyColour(currency));
+        currencyType = currency;
+        icon.Name = iconName;
+        icon.Color = CurrencyColours.GetCurrencyColour(currency);
         // Tournament tokens can't be bought, only won.
         plusIcon.SetActive(currency != CurrencyType.TournamentTokens);
     }
@@ -98,7 +104,8 @@ public sealed class UINavBarStaffWidget : UIWalletBox
     /// </summary>
     protected override void ShowAmount()
     {
-        var (free, busy) = (DisplayedBalance.OfCurrency(CurrencyType.Staff).ShownAmount, DisplayedBalance.BusyStaff.ShownAmount);
+        var free = DisplayedBalance.OfCurrency(CurrencyType.Staff).ShownAmount;
+        var busy = DisplayedBalance.BusyStaff.ShownAmount;
         var digits = 1 + (int)MathF.Log10(Math.Max(1, free + busy));
         ShowCount(amountText, free);
         ShowCount(busyText, busy);

@@ -38,7 +38,8 @@ public sealed class UINavigationBars : UIElement
         static void SetLayer(Node node, int order)
         {
             var canvas = node.Add<Canvas>();
-            (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, order);
+            canvas.HasOwnSortingOrder = true;
+            canvas.SortingOrder = order;
         }
     }
 
@@ -188,7 +189,8 @@ public sealed class UINavigationParticleEffects : UIElement
     /// <summary>The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.</summary>
     private static Node FindParticleTarget(ParticleType type)
     {
-        var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
+        var bars = UIManager.instance.navigationBars;
+        var dialogBar = UIManager.instance.dialogBoxManager.topBar.Node;
         var activeTopBar = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
         var place = activeTopBar.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node
             ?? activeTopBar.GetFirstBelow<UINavBarMaterials>()!.Node;

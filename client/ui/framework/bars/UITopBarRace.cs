@@ -46,7 +46,8 @@ public sealed class UITopBarPreRace : UITopBar
             GameUtility.SetActive(timerObjects, false);
             return;
         }
-        (mShowTimers, mLastShowSecond) = (settings.showTimer, int.MaxValue);
+        mShowTimers = settings.showTimer;
+        mLastShowSecond = int.MaxValue;
         if (GameAccessForUI.Current is { IsActive: true, Race: { } race })
         {
             ShowCircuitDetails(race);

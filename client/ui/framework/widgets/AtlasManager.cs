@@ -30,7 +30,7 @@ public sealed class AtlasManager
 
     private static Sprite? Tyre(string name, bool small)
     {
-        if (!name.Contains("Tyre") || Array.FindLastIndex(TyreNames, t => name.Contains(t) || name.Contains(t.TrimEnd('s'))) is var compound && compound < 0) return null;
+        if (!name.Contains("Tyre") || (Array.FindLastIndex(TyreNames, t => name.Contains(t) || name.Contains(t.TrimEnd('s'))) is var compound && compound < 0)) return null;
         if (compound == 2 && name.Contains("SSoft")) compound = 1;
         if (compound is 2 or 1 && name.Contains("HyperSoft")) compound = 7;
         return new DrawnSprite(40, 40, (canvas, rect, _) => TyreArt.Draw(canvas, compound, rect, 1, small)) { Name = name };

@@ -24,7 +24,8 @@ public class CardVisualEffects : Component
     {
         if (effectMaterials.ElementAtOrDefault((int)Effect) is not { } material) return;
         Node.Rect.GetCorners(_corners);
-        var (low, high) = (Vector2.Min(_corners[0], _corners[2]), Vector2.Max(_corners[0], _corners[2]));
+        var low = Vector2.Min(_corners[0], _corners[2]);
+        var high = Vector2.Max(_corners[0], _corners[2]);
         var place = new Vector4(low, high.X - low.X, high.Y - low.Y);
         if (material.GetVector("_CardScaleOffset") == place) return;
         material.Set("_CardScaleOffset", place);

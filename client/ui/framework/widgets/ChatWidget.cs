@@ -26,7 +26,7 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceHudUtility.DisplayedRaceOverride != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+    public static bool IsOpen => RaceHudUtility.DisplayedRaceOverride != null || (Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState);
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];

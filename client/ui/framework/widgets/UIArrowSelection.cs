@@ -28,7 +28,8 @@ public class UIArrowSelection : UIWidget
         ui.IconButton(out incrementButton, "forward", 44, ButtonKind.Borderless).AlongRight(44, 2, 2, 2);
         ui.Text(out var text, "", TextStyles.Button, alignment: Align.Centre).Fill(48, 0, 48, 6);
         displayText = [text];
-        (pipContainers, pips) = (new Node[8], new Node[8]);
+        pipContainers = new Node[8];
+        pips = new Node[8];
         ui.Row(row =>
         {
             for (var i = 0; i < pips.Length; i++)

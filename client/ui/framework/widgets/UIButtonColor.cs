@@ -24,7 +24,8 @@ public class UIButtonColor : Component
 
     private void Apply()
     {
-        (mCurrentMode, mCurrentAlpha) = (mode, alpha);
+        mCurrentMode = mode;
+        mCurrentAlpha = alpha;
         if (Get<ButtonGraphic>() is not { } buttonFace) return;
         buttonFace.Kind = mode switch
         {

@@ -103,7 +103,8 @@ public sealed class UIConsoleButtonGroup : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.ShouldStretchChildren) = (Theme.Gap, true);
+        column.Spacing = Theme.Gap;
+        column.ShouldStretchChildren = true;
         ui.Box().Height(8).GetNode(out Spacing);
         ui.Heading(out HeaderText).GetNode(out Header);
     }
@@ -142,7 +143,9 @@ public class UIConsoleCommandButton : UIElement
     {
         buttonText.Text = text;
         button.Node.GetOrAdd<UIButtonColor>().SetMode(colour);
-        (mCallback, mResultCallback, mArgs) = (callback, resultCallback, arguments);
+        mCallback = callback;
+        mResultCallback = resultCallback;
+        mArgs = arguments;
     }
 
     private void OnClick()

@@ -21,7 +21,8 @@ public class UICanvasAlphaAsActive : Component
         mHasRunAwake = true;
         mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
         mLayout = Get<LayoutElement>();
-        (mOnInteractable, mOnBlocksRaycasts) = (mCanvasGroup.Interactable, mCanvasGroup.CatchesTouches);
+        mOnInteractable = mCanvasGroup.Interactable;
+        mOnBlocksRaycasts = mCanvasGroup.CatchesTouches;
         mIgnoreLayout = mLayout is { ShouldIgnoreLayout: true };
         mOnAlpha = forceAlphaValues ? onAlpha : mCanvasGroup.Alpha;
     }
@@ -42,5 +43,9 @@ public class UICanvasAlphaAsActive : Component
         if (mLayout != null) mLayout.ShouldIgnoreLayout = !active || mIgnoreLayout;
     }
 
-    public void SetDefaultAlpha() => (mOnAlpha, mOffAlpha) = (1, 0);
+    public void SetDefaultAlpha()
+    {
+        mOnAlpha = 1;
+        mOffAlpha = 0;
+    }
 }

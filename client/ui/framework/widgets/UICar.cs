@@ -36,7 +36,9 @@ public class CarRenderWidget : UIElement
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
         if (!GameAccessForUI.Current.IsComplete) return;
-        (mLivery, mBackground, mCarRenderCorners) = (livery, background, MeasureCarBounds());
+        mLivery = livery;
+        mBackground = background;
+        mCarRenderCorners = MeasureCarBounds();
         Cars.Enable();
         Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport, false);
     }
@@ -67,7 +69,7 @@ public class CarRenderWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mLivery == null || MeasureCarBounds() is var now && now == mCarRenderCorners) return;
+        if (mLivery == null || (MeasureCarBounds() is var now && now == mCarRenderCorners)) return;
         mCarRenderCorners = now;
         Cars.carDisplay?.UpdateCameraRect(CarRectangle, false);
     }

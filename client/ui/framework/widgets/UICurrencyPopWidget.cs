@@ -36,7 +36,10 @@ public sealed class UICurrencyPopWidget : UIElement
 
     private void Setup(CurrencyType currency, Particle icon, string iconMarkup, int amount)
     {
-        (mCurrencyType, mNavParticleType, mIconMarkup, mAmount) = (currency, icon, iconMarkup, amount);
+        mCurrencyType = currency;
+        mNavParticleType = icon;
+        mIconMarkup = iconMarkup;
+        mAmount = amount;
         currencyAmountCanvasGroup.Alpha = 1;
         SetCurrencyText(amount);
     }

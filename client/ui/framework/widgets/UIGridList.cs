@@ -273,7 +273,8 @@ public class UILoadList : UIGridList
     /// <returns>Whether the rows now show other items than before.</returns>
     public bool SetSize(int listSize, bool force)
     {
-        (mLastListSize, mCurrentListSize) = (mCurrentListSize, listSize);
+        mLastListSize = mCurrentListSize;
+        mCurrentListSize = listSize;
         mLastActivatedIndex = mCurrentActivatedIndex;
         var index = (int)MathF.Round((1 - scrollRect.NormalizedY) * listSize - .5f * mRows.Count, MidpointRounding.ToEven);
         mCurrentActivatedIndex = Math.Clamp(index, 0, Math.Max(0, listSize - mRows.Count));
@@ -315,8 +316,10 @@ public sealed class UIRectCuller : Component
     {
         Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
         Node.Rect.GetCorners(corners);
-        var (left, bottom) = (corners[0].X + errorMargin, corners[0].Y + errorMargin);
-        var (right, top) = (corners[2].X - errorMargin, corners[2].Y - errorMargin);
+        var left = corners[0].X + errorMargin;
+        var bottom = corners[0].Y + errorMargin;
+        var right = corners[2].X - errorMargin;
+        var top = corners[2].Y - errorMargin;
         var visible = left <= World.Current.Width && bottom <= World.Current.Height && right >= 0 && top >= 0;
         if (visible == previousVisibility) return;
         previousVisibility = visible;

@@ -116,7 +116,8 @@ public class UICharacterPortraitBody : UIElement
 
     public void Set(BodyType type, PortraitData portrait, bool hasPlayersColours)
     {
-        (mBodyType, mHelperPortraitData) = (type, portrait);
+        mBodyType = type;
+        mHelperPortraitData = portrait;
         SetPortrait(hasPlayersColours);
     }
 
@@ -197,7 +198,9 @@ public sealed class UICharacterPortraitDriverBody
         bodyLogo.Set(suitSpritePrefix + "Sponsors");
         bodyOverlay.Set(bodySpritePrefix + "Overlay");
         neckBraces.Set(isFemale ? "NeckBraceFemaleBase" : "NeckBraceMaleBase");
-        (bodyDetail1.color, bodyDetail2.color, bodyDetail3.color) = (colours.Primary, colours.Secondary, colours.Tertiary);
+        bodyDetail1.color = colours.Primary;
+        bodyDetail2.color = colours.Secondary;
+        bodyDetail3.color = colours.Tertiary;
     }
 }
 
@@ -220,7 +223,9 @@ public sealed class UICharacterPortraitStaffBody
         bodyOverlay.Set(bodySpritePrefix + "Body_Overlay");
         headSet.Set(bodySpritePrefix + "_Headset");
         sponsorSprite.Set(bodySpritePrefix + "Body_Sponsors");
-        (bodyTop.color, bodyDetail1.color, bodyDetail2.color) = (colours.Primary, colours.Secondary, colours.Tertiary);
+        bodyTop.color = colours.Primary;
+        bodyDetail1.color = colours.Secondary;
+        bodyDetail2.color = colours.Tertiary;
         headSet.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer or UICharacterPortraitBody.BodyType.Player;
         sponsorSprite.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;
     }

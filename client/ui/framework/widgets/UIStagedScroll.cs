@@ -29,7 +29,8 @@ public class UIStagedScroll : Component
     public virtual void Reset()
     {
         // Ends a movement that was still going on when the page was left. Otherwise it would continue now.
-        (mTimer, scrollRect.SpringBackSeconds) = (float.MaxValue, mDefaultElatsticity);
+        mTimer = float.MaxValue;
+        scrollRect.SpringBackSeconds = mDefaultElatsticity;
         scrollRect.NormalizedPosition = IsHorizontal ? new(0, scrollRect.NormalizedY) : new(scrollRect.NormalizedX, 1);
         scrollRect.StopMovement();
     }

@@ -42,20 +42,25 @@ public class UIFrontendStatBar : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.MainAxisAlignment) = (5, Align.Centre);
+        column.Spacing = 5;
+        column.MainAxisAlignment = Align.Centre;
         ui.Row(row =>
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, TextColour.Faint);
             row.TextLine(out statTitle).Grow().ShrinkToFit(MinTitleFontSize);
             row.Icon("up", 12, TextColour.Good).Hidden().GetNode(out var up);
             row.Icon("down", 12, TextColour.Bad).Hidden().GetNode(out var down);
-            (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
+            modifiedUpObjects = [up];
+            modifiedDownObjects = [down];
             row.Text(out changeLabel, "", TextStyles.NameSmall, TextColour.Good);
             row.Value(out statValue);
         }).Height(24);
         ui.Bar(out slider);
         ui.ClickableBox(out mExplanationButton, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
-        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, 45)).With(out mExplanation);
+        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => {
+            canvas.HasOwnSortingOrder = true;
+            canvas.SortingOrder = 45;
+        }).With(out mExplanation);
         list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.NeutralBackgroundColour, Theme.CornerRadius);
         new UIBuilder(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
@@ -85,7 +90,8 @@ public class UIFrontendStatBar : UIElement
 
     public void Setup(float value, float min, float max, bool shouldColourNumber = false)
     {
-        (mMinValue, mMax) = ((int)min, (int)max);
+        mMinValue = (int)min;
+        mMax = (int)max;
         var target = value > max && !CanValueExceedBar ? max : value;
         if (!instantSet)
         {
@@ -112,7 +118,11 @@ public class UIFrontendStatBar : UIElement
     }
 
     /// <summary>Gives the number and the bar the same colour.</summary>
-    protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
+    protected void Colour(SKColor colour)
+    {
+        statValue.Color = colour;
+        slider.Color = colour;
+    }
 
     /// <summary>Shows by how much the value changes, beside the number and on the bar.</summary>
     public void ShowValueChange(int change, string unit = "")
@@ -214,7 +224,9 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
         _skillIcon.Name = Icons[(int)stat];
-        (mName, mSkillChangesText, mIsPointerOver) = (SkillNames[(int)stat], "", false);
+        mName = SkillNames[(int)stat];
+        mSkillChangesText = "";
+        mIsPointerOver = false;
         statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
         Colour(RatingColours.GetSkillColour(value));
@@ -227,7 +239,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
     public void SetSkillChanges(string changesText, int sum)
     {
-        (mSkillChangesText, mTotalSkillChange) = (changesText, sum);
+        mSkillChangesText = changesText;
+        mTotalSkillChange = sum;
         ShowStatChangeArrow(sum);
         ShowSkillChangesOnHover();
     }
@@ -378,7 +391,8 @@ public class UIStatBar : UIElement
         var fill = Math.Clamp(Fill(place, lastPlace), 0, 1);
         if (shouldAnimateFromZero) mStatValue.SetValueNoAnimation(0);
         mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
-        (slider.Value, slider.Color) = (mStatValue.value, RatingColours.GetLevelColour(fill));
+        slider.Value = mStatValue.value;
+        slider.Color = RatingColours.GetLevelColour(fill);
         Enabled = isAnimated;
     }
 

@@ -77,8 +77,13 @@ public class UITeamLogo : UIElement
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
     {
         var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
-        var (photo, isBotPicture) = (name == ProfilePictureSpriteName, name == ProfilePictureArt.Bot);
-        if (photo) (faceBookImage.Sprite, faceBookImage.Color) = (sprite, SKColors.White);
+        var photo = name == ProfilePictureSpriteName;
+        var isBotPicture = name == ProfilePictureArt.Bot;
+        if (photo)
+        {
+            faceBookImage.Sprite = sprite;
+            faceBookImage.Color = SKColors.White;
+        }
         if (isBotPicture) botImage.Sprite = sprite;
         faceBookImage.SetActive(photo);
         botImage.SetActive(isBotPicture);

@@ -11,7 +11,9 @@ public class UITextCountdown : Component
 
     public void Set(DateTime target, TextUpdateRate textUpdateRate)
     {
-        (isFinished, targetTime, updateRate) = (false, target, textUpdateRate);
+        isFinished = false;
+        targetTime = target;
+        updateRate = textUpdateRate;
         ShowTimeLeft();
     }
 

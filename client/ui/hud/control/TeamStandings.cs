@@ -54,7 +54,8 @@ public class TeamStandingsCommentaryWidget : UIElement
     {
         team.ResetTeamStandingsFlag();
         GameUtility.OrdinalStringSetRichText(change.standingsPosition, positionLabel);
-        (teamLabel.Text, positionSlashImage.Color) = (team.name, team.GetTeamColor().carColor);
+        teamLabel.Text = team.name;
+        positionSlashImage.Color = team.GetTeamColor().carColor;
         teamLogo.Setup(Game.instance.teamManager.GetTeamFromSimData(team)!);
         overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Format(Texts.AheadOfTeam, change.rivalTeamName) : "";
         mPanel.SetActive(true);
@@ -122,8 +123,16 @@ public class UIRivalStandings : UIElement
         row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).GetNode(out var smileyNode);
         var animator = smileyNode.Add<Animator>();
         animator.Add("Pop", CommonNodeAnimations.Pop);
-        if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
-        else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
+        if (side == 0)
+        {
+            playerChatEntry = smiley;
+            playerChatAnimator = animator;
+        }
+        else
+        {
+            rivalChatEntry = smiley;
+            rivalChatAnimator = animator;
+        }
         row.Icon("up", 12, TextColour.Good).GetNode(out leading[side]);
         row.Text(out pointsLabel[side], "", TextStyles.SlantedNameMedium);
         row.Text(out pointsDifferenceLabel[side], "", TextStyles.Small, TextColour.Faint);
@@ -149,7 +158,10 @@ public class UIRivalStandings : UIElement
 
     protected override void OnActivate()
     {
-        (mTimeUntilNextUpdate, mIsFirstUpdate, mFakeEmoji, mRivalChatEntry) = (0, true, false, 0);
+        mTimeUntilNextUpdate = 0;
+        mIsFirstUpdate = true;
+        mFakeEmoji = false;
+        mRivalChatEntry = 0;
         ShowSmiley(playerChatEntry, 0);
         ShowSmiley(rivalChatEntry, 0);
         MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated += OnChatDataUpdate;
@@ -190,7 +202,7 @@ public class UIRivalStandings : UIElement
             points[side] += race.GetPoints(car.Position);
             best[side] = Math.Min(best[side], car.Position);
         }
-        var ahead = points[0] > points[1] || points[0] == points[1] && best[0] < best[1];
+        var ahead = points[0] > points[1] || (points[0] == points[1] && best[0] < best[1]);
         var pointsDifference = points[0] - points[1];
         for (var side = 0; side < 2; side++)
         {
@@ -200,7 +212,8 @@ public class UIRivalStandings : UIElement
         }
         if (mIsFirstUpdate) EnableBotSmileysAtRandom();
         else if (ahead == mIsPlayerAhead) return;
-        (mIsPlayerAhead, mIsFirstUpdate) = (ahead, false);
+        mIsPlayerAhead = ahead;
+        mIsFirstUpdate = false;
         swapAnimator.Play(ahead ? "ToAhead" : "ToBehind");
     }
 

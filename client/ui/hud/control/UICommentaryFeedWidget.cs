@@ -48,7 +48,8 @@ public class UICommentaryFeedWidget : UIElement
         var (container, text) = Line(ui, line => line.Box(field =>
         {
             field.Put<Image>("Colour", out var back).Fill(-12, 0, 0, 0);
-            (back.Color, back.CatchesTouches) = (colour, false);
+            back.Color = colour;
+            back.CatchesTouches = false;
             field.Icon(out var icon, GetIconName(source), 16).Centre(16, 16, -6);
             icon.Color = Theme.GetTextColourOn(colour);
         }).Size(24, 32));
@@ -93,7 +94,8 @@ public class UICommentaryFeedWidget : UIElement
         genericContainer.SetActive(!isShownInColouredRow);
         ShowComment(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
-        (mDisplayTimer, Node.Rect.Opacity) = (displayDuration, 1);
+        mDisplayTimer = displayDuration;
+        Node.Rect.Opacity = 1;
         GameAccessForUI.Current.PlaySound("commentaryFeed");
         SetActive(true);
     }
@@ -104,7 +106,9 @@ public class UICommentaryFeedWidget : UIElement
     private void ShowComment(Node container, Label label, string text)
     {
         const float maxWidth = 208, minHeight = 32;
-        (label.Text, label.Wrap, label.MaxLines) = (text, true, 2);
+        label.Text = text;
+        label.Wrap = true;
+        label.MaxLines = 2;
         var width = Math.Min(maxWidth, label.PreferredWidth);
         var height = label.GetPreferredHeight(width);
         new PlacedElement(label.Node).Size(width, height);

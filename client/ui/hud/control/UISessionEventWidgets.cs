@@ -34,7 +34,11 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     public override void OnEnter() => RemoveNotice();
     public override void OnExit() => RemoveNotice();
 
-    protected void Show(float seconds) => (mDisplayDurationSeconds, mSecondsSinceShown) = (seconds, 0);
+    protected void Show(float seconds)
+    {
+        mDisplayDurationSeconds = seconds;
+        mSecondsSinceShown = 0;
+    }
 
     /// <summary>Removes the notice, even if it is still waiting for room on the screen.</summary>
     protected void RemoveNotice()
@@ -175,7 +179,11 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         // Count retired cars as well, because the sponsor also pays for their places.
         var on = race.GetPlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
-        if (state != mNow) (mNow, mSecondsSinceStateChange) = (state, 0);
+        if (state != mNow)
+        {
+            mNow = state;
+            mSecondsSinceStateChange = 0;
+        }
         mSecondsSinceStateChange += RaceHudUtility.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
         if (state == mLastShownTargetState || mSecondsSinceStateChange < TargetNoticeDelaySeconds) RemoveNotice();
@@ -223,7 +231,11 @@ public class UISessionWinnerWidget : UISessionEventWidget
         foreach (var car in race.Standings)
         {
             var points = GetPointsOf(race, car.Team);
-            if (points > max) (leader, max) = (car, points);
+            if (points > max)
+            {
+                leader = car;
+                max = points;
+            }
         }
         return leader;
     }
@@ -240,7 +252,8 @@ public class UISessionWinnerWidget : UISessionEventWidget
     /// <summary>The most points that a team can still get, if its cars that are still racing finish ahead of all others.</summary>
     private static int GetMaxReachablePoints(IReadOnlyRace race, int team)
     {
-        var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);
+        var points = 0;
+        var next = race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0;
         foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
         return points;
     }
@@ -251,7 +264,10 @@ public class UISessionWinnerWidget : UISessionEventWidget
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
         if (leader == null || leader.Team != mTeam
             || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
-            (mTeam, mWinnerKnownSince) = (leader?.Team ?? -1, Clock.Time);
+            {
+                mTeam = leader?.Team ?? -1;
+                mWinnerKnownSince = Clock.Time;
+            }
         if (leader == null || Clock.Time < mWinnerKnownSince + SecondsBeforeWinnerNotice) return;
         profileWidget.Setup(CosmeticLooks.GetTeamProfileCard(leader));
         SetActive(true);

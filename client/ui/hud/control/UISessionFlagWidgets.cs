@@ -103,7 +103,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         var now = RaceHudUtility.Race?.Flag ?? RaceFlag.None;
         if (now is RaceFlag.Yellow or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding
-            || now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow) Show();
+            || (now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow)) Show();
         else Hide();
         mPreviousFlag = now;
     }

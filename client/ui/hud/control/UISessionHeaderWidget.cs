@@ -68,7 +68,8 @@ public class UISessionGridLights : UIElement
             UIElementBackground.Paint(canvas, rect, Surface.Panel);
             for (var i = 0; i < lampCount; i++)
             {
-                var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLampCount);
+                var x = rect.Left + rect.Width * (i + .5f) / lampCount;
+                var on = i < _litLampCount;
                 if (on) canvas.DrawDisc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
                 canvas.DrawDisc(x, rect.MidY, 22, on ? Theme.Bad : Theme.DarkestNavy);
                 if (on) canvas.DrawDisc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
@@ -81,7 +82,8 @@ public class UISessionGridLights : UIElement
     /// <param name="from">Where to begin: 0 before the first lamp goes on, 1 at the start of the race.</param>
     public void PlayAnimation(float from = 0)
     {
-        (_elapsedSeconds, _litLampCount) = (from * duration, -1);
+        _elapsedSeconds = from * duration;
+        _litLampCount = -1;
         SetActive(true);
     }
 

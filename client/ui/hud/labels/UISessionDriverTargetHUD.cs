@@ -82,14 +82,16 @@ public class UISessionDriverTargetHUD : UIElement
         var place = -1;
         for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowedByCamera) place = i;
         var followedCar = place < 0 ? null : standings[place];
-        var (carAhead, carBehind) = (FindNeighbour(place - 1), FindNeighbour(place + 1));
-        var nearestCar = carAhead == null || carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind ? carBehind : carAhead;
+        var carAhead = FindNeighbour(place - 1);
+        var carBehind = FindNeighbour(place + 1);
+        var nearestCar = carAhead == null || (carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind) ? carBehind : carAhead;
         var hasBeenShownLongEnough = Clock.Time - mOnlinePlayerHighlightTimer > SecondsToKeepNearestCarLabel;
         if (nearestCar != onlineDriverInfo.vehicle
             && (hasBeenShownLongEnough || followedCar != mFollowedCar
                 || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
-            (mOnlinePlayerHighlightTimer, mFollowedCar) = (Clock.Time, followedCar);
+            mOnlinePlayerHighlightTimer = Clock.Time;
+            mFollowedCar = followedCar;
             onlineDriverInfo.Show(nearestCar);
         }
         else onlineDriverInfo.Show(onlineDriverInfo.vehicle);
@@ -305,7 +307,9 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         }
         if (car != mVehicle)
         {
-            (Alpha, mPosition, mVehicle) = (0, -1, car);
+            Alpha = 0;
+            mPosition = -1;
+            mVehicle = car;
             teamLogo.Setup(car);
             ResetInstant();
         }
@@ -356,7 +360,11 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
         Width = 44;
     }
 
-    public void Show(Vector3? position) => (mHasVehicleWorldPosition, mVehicleWorldPosition) = (position != null, position ?? default);
+    public void Show(Vector3? position)
+    {
+        mHasVehicleWorldPosition = position != null;
+        mVehicleWorldPosition = position ?? default;
+    }
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
@@ -400,7 +408,8 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
 
     protected override void Layout(UIBuilder ui)
     {
-        (Width, mDefaultAnchorPosition) = (26, 74);
+        Width = 26;
+        mDefaultAnchorPosition = 74;
         ui.Node.Rect.PlaceTopLeft(0, 0, Width, Height);
         ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put("Backing", out backing).Fill();
@@ -416,8 +425,12 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
         if (currentEvent != null) SetupForVehicleEvent(currentEvent);
     }
 
-    public void SetupForVehicleEvent(VehicleEvents record) =>
-        (icon.Name, icon.Color, backing.Color) = (record.icon, Theme.GetTextColourOn(record.backingColor), record.backingColor);
+    public void SetupForVehicleEvent(VehicleEvents record)
+        {
+            icon.Name = record.icon;
+            icon.Color = Theme.GetTextColourOn(record.backingColor);
+            backing.Color = record.backingColor;
+        }
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas) => FollowCar(mVehicle?.DrawnPosition, camera, canvas);
 }

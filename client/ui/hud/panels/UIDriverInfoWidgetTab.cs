@@ -49,7 +49,8 @@ public class UIDriverInfoWidgetTab : UIElement
     {
         if (mIsWaitingForTap && Input.TapPosition is { } position) checkClose(position.X, position.Y);
         if (!setCheckCloseInFrame) return;
-        (setCheckCloseInFrame, mIsWaitingForTap) = (false, true);
+        setCheckCloseInFrame = false;
+        mIsWaitingForTap = true;
     }
 
     protected virtual void checkClose(float x, float y)

@@ -32,14 +32,21 @@ public class UIEngineModeIcon : UIElement
     /// <summary>Shows the mode's icon in its colour. Does nothing for <c>Count</c>, which isn't a mode.</summary>
     public void SetupIconSmallHUD(EngineMode mode)
     {
-        if (mode < EngineMode.Count) (engineModeIcon.Name, engineModeIcon.Color) = (GetIconName(mode), UIColors.instance.GetEngineModeColor(mode));
+        if (mode < EngineMode.Count)
+        {
+            engineModeIcon.Name = GetIconName(mode);
+            engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
+        }
     }
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
     /// <summary>Shows the large icon of an engine mode. Modes that charge the battery share an icon, and differ only in colour.</summary>
-    public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) => (engineModeIcon.Name, engineModeIcon.Color) =
-        (GetIconName(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
+    public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode)
+    {
+        engineModeIcon.Name = GetIconName(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode);
+        engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
+    }
 
     /// <summary>Shows the small icon of an engine mode for the menus. <c>Count</c> shows the icon for an engine without any mode.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)

@@ -52,7 +52,11 @@ public class UIPitOptionsWidget : UIElement
         }, 8).AlongBottom(44, 66, 10, 10);
         ui.Small(out pitTimeAndRejoinPlaceLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
         ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").GetLabel(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
-        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, pitTimeAndRejoinPlaceLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
+        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, pitTimeAndRejoinPlaceLabel })
+        {
+            label.Wrap = true;
+            label.Vertical = Align.Centre;
+        }
     }
 
     public void OnStart(UIDriverPanelManager panels)
@@ -81,7 +85,9 @@ public class UIPitOptionsWidget : UIElement
     {
         if (mVehicle == null) return;
         mSecondsUntilPitForecastUpdate = 0;
-        var (tyres, isRepairChosen, fuel) = (tyreWidget.chosenCompound != null, carCondition.repairToggle.On, fuelWidget.HasFuelChange);
+        var tyres = tyreWidget.chosenCompound != null;
+        var isRepairChosen = carCondition.repairToggle.On;
+        var fuel = fuelWidget.HasFuelChange;
         confirmPitButton.Interactable = tyres || isRepairChosen || fuel;
         confirmButtonLabel.SetLocalisedText((tyres, isRepairChosen) switch
         {
@@ -105,8 +111,9 @@ public class UIPitOptionsWidget : UIElement
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterPitStop, advice) = (RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound)),
-            new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var laps = RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound));
+        var lapsAfterPitStop = new NextPitStop(race, car).LapsAfterStop;
+        var advice = race.PitAdvisor.GetAdvice(car);
         var areTyresPlannedForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresPlannedForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSelfActive);
@@ -145,7 +152,8 @@ public class UIPitOptionsWidget : UIElement
 
     private string GetPitStopForecastText(IReadOnlyRace race, ICarView car, IDriverOrderReceiver orders)
     {
-        var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
+        var advice = race.PitAdvisor.GetAdvice(car);
+        var isAnyWorkChosen = confirmPitButton.Interactable;
         if (!isAnyWorkChosen && advice.ShouldPostponeStop) return advice.GetPostponeStopText();
         var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later. Near the end of the race, don't

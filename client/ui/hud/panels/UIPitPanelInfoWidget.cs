@@ -47,11 +47,21 @@ public class UIPitPanelInfoWidget : UIElement
         ui.Box(dividers =>
         {
             progressDivideSliders = dividers.AddMany<Image>((int)UIPitStep.Count);
-            foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.DarkNavy, false);
+            foreach (var divider in progressDivideSliders)
+            {
+                divider.Color = Theme.DarkNavy;
+                divider.CatchesTouches = false;
+            }
         }).AlongBottom(8, 14, 14, 14);
     }
 
-    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanelManager, isPitting, mWasBeingServiced) = (car, panels, false, false);
+    public void Setup(ICarView car, UIDriverPanelManager panels)
+    {
+        mVehicle = car;
+        mPanelManager = panels;
+        isPitting = false;
+        mWasBeingServiced = false;
+    }
 
     protected override void OnActivate() => carImage.Setup((mVehicle?.TeamCarIndex ?? 0) + 1);
 
@@ -68,20 +78,25 @@ public class UIPitPanelInfoWidget : UIElement
         if (mVehicle is not { DriverOrderReceiver: { } orders } car) return;
         var steps = orders.PitStepSeconds;
         (mStartingCondition, mEndCondition) = (car.CarCondition, orders.ConditionAfterRepair);
-        (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
+        mStartingFuel = car.FuelLevel;
+        mEndFuel = 1;
         ShowPitStopProgress([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
     /// <summary>Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.</summary>
     public void QueueTutorialPitstop(float tyreChangeSeconds, int compound, bool isRepairing, float repairSeconds, float carConditionBefore, float carConditionAfter)
     {
-        (mStartingCondition, mEndCondition) = (carConditionBefore, carConditionAfter);
+        mStartingCondition = carConditionBefore;
+        mEndCondition = carConditionAfter;
         ShowPitStopProgress([tyreChangeSeconds, 0, isRepairing ? repairSeconds : 0], tyreChangeSeconds + (isRepairing ? repairSeconds : 0), compound);
     }
 
     private void ShowPitStopProgress(float[] stepSeconds, float total, int compound)
     {
-        (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterPitStop);
+        isPitting = true;
+        mCurrentPitTimer = 0;
+        mCurrentPitStep = UIPitStep.Count;
+        mSecondsUntilClose = SecondsOpenAfterPitStop;
         // Divide the progress bar among the steps in proportion to their times. Don't use the times themselves, because the whole
         // stop takes a little more or less time than its steps together.
         var totalStepSeconds = stepSeconds.Sum();
@@ -135,7 +150,8 @@ public class UIPitPanelInfoWidget : UIElement
             if (step != UIPitStep.Count) states[(int)step].SetState(UIPitPanelStateLabel.State.InProgress);
         }
         if (step == UIPitStep.Count) return;
-        var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
+        var from = mNormalizedStartPoints[(int)step];
+        var to = GetUIPitStepEndNormalized(step);
         var value = InterpolateConditionOrFuel(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
         states[(int)step].UpdateState(value);
         if (step == UIPitStep.Tyres)

@@ -58,24 +58,29 @@ public class UIRadioMessage : UIElement
             message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 15, 32, 32);
         }).Fill().GetNode(out messageContainer).Hidden();
         ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mMessageTopicNode);
-        (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.DarkerNavy.Alpha(.85f)));
+        field.CatchesTouches = false;
+        field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DarkerNavy.Alpha(.85f));
         new UIBuilder(mMessageTopicNode).Text(out topicLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mIconBackground).At(5, 4, 24, 20);
         ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
         ui.Put("Frame", out mHighlightFrame).Fill();
-        (mHighlightFrame.CatchesTouches, mHighlightFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCornerRadius));
+        mHighlightFrame.CatchesTouches = false;
+        mHighlightFrame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCornerRadius);
         var pulseAnimator = mHighlightFrame.Node.Add<Animator>();
         pulseAnimator.Add("Pulse", CommonNodeAnimations.Pulse);
         pulseAnimator.DefaultState = "Pulse";
         ui.ClickableBox(out openButton, _ => { }, ButtonKind.Borderless).Fill();
-        (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
+        messageText.Wrap = true;
+        messageText.Vertical = Align.Centre;
     }
 
     /// <param name="otherMessages">The other messages of the same car, of which only one is open at a time.</param>
     public void OnStart(UIDriverPanelManager panels, int car, UIRadioMessage[] otherMessages)
     {
-        (mPanelManager, carID, mOtherMessages) = (panels, car, otherMessages);
+        mPanelManager = panels;
+        carID = car;
+        mOtherMessages = otherMessages;
         openButton.Clicked.Add(OnOpenButton);
         closeButton.Clicked.Add(OnCloseButton);
         SetMode(MessageMode.Hidden);
@@ -151,11 +156,11 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= RaceHudUtility.UnpausedDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true }
-            || !mIsAboutRetiredCar && mRacingVehicle is { IsOutOfRace: true }
-            || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn
-                || RaceHudUtility.Race is { Flag: RaceFlag.Chequered })
-            || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.DriverOrderReceiver!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
+        var isObsolete = (hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true })
+            || (!mIsAboutRetiredCar && mRacingVehicle is { IsOutOfRace: true })
+            || (mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn
+                || RaceHudUtility.Race is { Flag: RaceFlag.Chequered }))
+            || (mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.DriverOrderReceiver!.HasPassedPitEntry || IsPitCallOutdated(calledCar)));
         var isReplacedByAnotherPanel = mMode == MessageMode.Open && !Panel.isOn;
         if (isReplacedByAnotherPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
         else if (isObsolete || mTimer <= 0 || isReplacedByAnotherPanel) OnCloseButton();

@@ -32,14 +32,15 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceHudUtility.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars);
+        SetActive(RaceHudUtility.Race is not { } race || (race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars));
     }
 
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceHudUtility.Race is not { } race) return;
         // Hide both buttons while the car is in the pits. Also hide the cancel button when it is too late to cancel the pit stop.
-        var (running, isTooEarlyForPitStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
+        var running = race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane;
+        var isTooEarlyForPitStop = IsTooEarlyForPitLesson(race, car);
         cancelButton.SetActive(running && car.IsGoingToPit && (car.DriverOrderReceiver?.CanCancelPitStop == true || RaceHudUtility.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
         pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForPitStop && new NextPitStop(race, car).IsOpen;

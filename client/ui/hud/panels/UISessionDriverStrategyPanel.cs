@@ -103,7 +103,8 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void OnStart(UIDriverPanelManager panels, UISessionDriverWidget owner)
     {
-        (mPanelManager, mWidget) = (panels, owner);
+        mPanelManager = panels;
+        mWidget = owner;
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
@@ -118,7 +119,10 @@ public class UISessionDriverStrategyPanel : UIElement
     public void Open(ICarView car, Mode mode)
     {
         if (car.HasFinished || car.DriverOrderReceiver is not { } orders) return;
-        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdateIntervalSeconds);
+        mVehicle = car;
+        mMode = mode;
+        mSendMessage = false;
+        mUpdateTimer = UpdateIntervalSeconds;
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, orders);
@@ -289,7 +293,8 @@ public class UIEngineModeOptionButton : UIElement
 
     public void Setup(ICarView car, EngineMode mode, int entryIndex, Action<EngineMode> onClicked)
     {
-        (mMode, mOnclickedAction) = (mode, onClicked);
+        mMode = mode;
+        mOnclickedAction = onClicked;
         modeName.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         if (entryIndex < DialFillShares.Length) mDialFillShare = DialFillShares[entryIndex];
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);

@@ -67,7 +67,9 @@ public class UISessionERSWidget : UISessionInfoWidget
         mModeColumn.SetActive(hasRoomForModes);
         modeIcon.SetActive(!hasRoomForModes);
         modeLabel.SetActive(!hasRoomForModes);
-        var (buttonRect, chargeLabelRect, chargeBarRect) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
+        var buttonRect = openButton.Node.Rect;
+        var chargeLabelRect = chargeLabel.Node.Rect;
+        var chargeBarRect = backingFill.Node.Rect;
         if (hasRoomForModes) buttonRect.PlaceAlongTop(Charge);
         else buttonRect.Fill();
         chargeLabelRect.PlaceAlongTop(16, hasRoomForModes ? 1 : 4, 2, 10);
@@ -163,7 +165,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public void OnStart(UIDriverPanelManager panels, UISessionAttackModeWidget attackMode)
     {
-        (mPanelManager, mAttackMode) = (panels, attackMode);
+        mPanelManager = panels;
+        mAttackMode = attackMode;
         openButton.Clicked.Add(Toggle);
         mCloseButton.Clicked.Add(mPanelManager.CloseAll);
         attackModeButton.Clicked.Add(OnAttackMode);
@@ -230,7 +233,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        var (car, orders) = (mVehicle!, mVehicle!.DriverOrderReceiver!);
+        var car = mVehicle!;
+        var orders = mVehicle!.DriverOrderReceiver!;
         if (HasUsedAllBoosts(car, orders))
         {
             if (panel.isOn) mPanelManager.CloseAll();
@@ -242,7 +246,8 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.IsEquippedWithFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
-            (backingFill.Value, modeIcon.Name) = (car.AttackModeTimeLeftFraction, "attack");
+            backingFill.Value = car.AttackModeTimeLeftFraction;
+            modeIcon.Name = "attack";
             foreach (var chargeIcon in new[] { harvestingArrow, depletingArrow, fullyCharged }) chargeIcon.SetActive(false);
         }
         else
@@ -294,7 +299,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] toggles)
     {
         // Ignore the event of a toggle that goes off only because the player has switched on another one.
-        if (mRefreshingToggles || mVehicle?.DriverOrderReceiver is not { } orders || !on && toggles.Any(toggle => toggle.On)) return;
+        if (mRefreshingToggles || mVehicle?.DriverOrderReceiver is not { } orders || (!on && toggles.Any(toggle => toggle.On))) return;
         mRefreshingToggles = true;
         if (on) orders.SetEnergyMode(mode);
         else SetDefaultMode(orders);
@@ -365,7 +370,8 @@ public class UISessionAttackModeWidget : UIElement
 
     public void Show(ICarView car)
     {
-        (mVehicle, mMode) = (car, AttackModeController.Mode.Disabled);
+        mVehicle = car;
+        mMode = AttackModeController.Mode.Disabled;
         vehicleDistanceSlider.Value = 0;
         SetActive(true);
         SetState(AttackModeController.Mode.ArmOnNextAttackZone);

@@ -59,7 +59,10 @@ public class UISessionTraitsPanel : UIElement
 
     public void Open(ICarView car)
     {
-        (mVehicle, mLap, mPosition, mLaps) = (car, -1, -1, (-1, 0));
+        mVehicle = car;
+        mLap = -1;
+        mPosition = -1;
+        mLaps = (-1, 0);
         driverName.Text = $"{car.FirstName} {car.LastName}";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         SetupEntries(car);
@@ -153,7 +156,8 @@ public class UISessionTrait : UIElement
     private static Node AddColouredEdge(UIBuilder ui, SkiaSharp.SKColor colour)
     {
         ui.Put<Image>("Edge", out var edge).AlongLeft(2, -6, 4, 4);
-        (edge.Color, edge.CatchesTouches) = (colour, false);
+        edge.Color = colour;
+        edge.CatchesTouches = false;
         return edge.Node;
     }
 
@@ -164,7 +168,8 @@ public class UISessionTrait : UIElement
         var isPositive = trait.Trait.isPositiveTrait;
         GameUtility.SetActive(positiveTraitObjects, isPositive);
         GameUtility.SetActive(negativeTraitObjects, !isPositive);
-        (icon.Name, icon.Color) = (trait.Trait.iconName, isPositive ? Theme.Good : Theme.Bad);
+        icon.Name = trait.Trait.iconName;
+        icon.Color = isPositive ? Theme.Good : Theme.Bad;
         _traitSourceIcon.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
         SetIsActive(active);
     }
@@ -193,7 +198,8 @@ public class UIActiveTraitsIcon : UIElement
 
     public void Setup(ICarView car)
     {
-        (mVehicle, mActiveTraitsCount) = (car, -1);
+        mVehicle = car;
+        mActiveTraitsCount = -1;
         UpdateActiveTraits();
     }
 

@@ -155,13 +155,16 @@ public class UITyreEntry : UIElement
     {
         var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre)
             .AlongTop(30, 112, 2, 2).ShrinkToFit(10);
-        (label.Wrap, label.Vertical) = (true, Align.Start);
+        label.Wrap = true;
+        label.Vertical = Align.Start;
         return element;
     }
 
     public void Setup(Compound newCompound, ICarView car)
     {
-        (mCompound, mCarUsingTyreSet, mCondition) = (newCompound, null, 1);
+        mCompound = newCompound;
+        mCarUsingTyreSet = null;
+        mCondition = 1;
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)newCompound, 1);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
         var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;

@@ -30,7 +30,11 @@ public class UIDriverInformationHelper : Component
 
     /// <summary>Makes the row show a value.</summary>
     /// <param name="container">The node to hide while the value doesn't apply; null if the value is always visible.</param>
-    public void Show(ComponentType type, Node? container = null) => (dataToUpdate[(int)type], componentContainers[(int)type]) = (true, container);
+    public void Show(ComponentType type, Node? container = null)
+    {
+        dataToUpdate[(int)type] = true;
+        componentContainers[(int)type] = container;
+    }
 
     public void UpdateData(ICarView vehicle)
     {

@@ -7,7 +7,8 @@ public class UISessionInGarageWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Text(out label, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).Fill(2, 0, 2).ShrinkToFit(11);
-        (label.Wrap, label.Vertical) = (true, Align.Centre);
+        label.Wrap = true;
+        label.Vertical = Align.Centre;
     }
 
     public void Setup(ICarView vehicle) => mVehicle = vehicle;

@@ -349,7 +349,8 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
         var totalPitStopSeconds = mVehicle!.DriverOrderReceiver?.PitTime ?? float.MaxValue;
         if (mVehicle.IsBeingServiced) _elapsedPitStopSeconds = Math.Min(_elapsedPitStopSeconds + RaceHudUtility.DeltaTime, totalPitStopSeconds);
         else if (_elapsedPitStopSeconds > 0) _elapsedPitStopSeconds = totalPitStopSeconds;
-        (pitlaneTime.Text, pitStopTime.Text) = (RaceHudUtility.Seconds(_elapsedPitLaneSeconds), RaceHudUtility.Seconds(_elapsedPitStopSeconds));
+        pitlaneTime.Text = RaceHudUtility.Seconds(_elapsedPitLaneSeconds);
+        pitStopTime.Text = RaceHudUtility.Seconds(_elapsedPitStopSeconds);
     }
 }
 
@@ -417,7 +418,8 @@ public class UIGauge : UIElement
     /// <param name="value">The value to which the needle points, from 0 at the left end of the gauge to 1 at the right end.</param>
     public void SetPinNormalizedRotation(float value)
     {
-        var (from, to) = (Min + pinOffsetFactor, Max - pinOffsetFactor);
+        var from = Min + pinOffsetFactor;
+        var to = Max - pinOffsetFactor;
         var angle = from + (to - from) * Math.Clamp(value, 0, 1);
         pin.Node.Rect.Rotation = clockWiseRotation ? -angle : angle;
     }

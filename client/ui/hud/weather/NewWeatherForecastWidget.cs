@@ -163,7 +163,11 @@ public class NewWeatherForecastWidget : UIElement
     public void Setup()
     {
         if (RaceHudUtility.Race is not { } race) return;
-        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mScrollProgress) = (IsAlwaysOpen, -1, -1, 0, 1);
+        mHasOpened = IsAlwaysOpen;
+        mPreviousSector = -1;
+        mPreviousLap = -1;
+        constantUpdateTimer = 0;
+        mScrollProgress = 1;
         Array.Fill(mPreviousCompounds, Compound.Count);
         mPlayerVehicles = [.. race.GetPlayersCars().Take(2)];
         for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
@@ -187,7 +191,8 @@ public class NewWeatherForecastWidget : UIElement
     {
         weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress), race.GetCloudAtRaceProgress(race.RaceProgress));
         waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var (tread, offer) = (WeatherGraph.GetBestTread(race.TrackWater), WeatherGraph.GetAvailableCompounds(race));
+        var tread = WeatherGraph.GetBestTread(race.TrackWater);
+        var offer = WeatherGraph.GetAvailableCompounds(race);
 
         // Also show the tyres that will be needed soon, because a radio message may already tell the player to change to them. If
         // the current tread stays suitable, show no second tyre icon, because it would look like a call to the pits.
@@ -242,7 +247,11 @@ public class NewWeatherForecastWidget : UIElement
             mScrollProgress = Math.Min(1, mScrollProgress + Clock.Delta * 2);
             lapScroll.NormalizedX = float.Lerp(mScrollStartPosition, mScrollEndPosition, mScrollProgress);
         }
-        if (lapScroll.Node.Rect.Width != mWidth) (constantUpdateTimer, mPreviousSector) = (0, -1);
+        if (lapScroll.Node.Rect.Width != mWidth)
+        {
+            constantUpdateTimer = 0;
+            mPreviousSector = -1;
+        }
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
         constantUpdateTimer = UPDATE_TIME_INTERVAL;
         var lapIndex = Math.Max(race.LeaderLap - 1, 0);
@@ -260,14 +269,17 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>Scrolls the weather graph, so that its needle points to the current part of the race.</summary>
     private void UpdateWeatherGraph(IReadOnlyRace race, int lapIndex, int sector)
     {
-        (mPreviousLap, mPreviousSector) = (lapIndex, sector);
+        mPreviousLap = lapIndex;
+        mPreviousSector = sector;
         // In a short race the laps are wider, so that they fill the graph.
         mWidth = lapScroll.Node.Rect.Width;
         var width = Math.Max(WeatherLapForecast.MinWidth, (mWidth - End) / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = width;
         var currentMomentX = (lapIndex + (sector + .5f) / WeatherGraph.ColumnsPerLap) * width;
         var scrollRange = Math.Max(1, race.LapCount * width + End - mWidth);
-        (mScrollStartPosition, mScrollEndPosition, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((currentMomentX - needleOffset) / scrollRange, 0, 1), 0);
+        mScrollStartPosition = lapScroll.NormalizedX;
+        mScrollEndPosition = Math.Clamp((currentMomentX - needleOffset) / scrollRange, 0, 1);
+        mScrollProgress = 0;
         mRaceProgressNeedle.Node.Rect.PlaceAlongLeft(2, 8 + currentMomentX - mScrollEndPosition * scrollRange, 2, 14);
         SetRecommendedTyre(race);
         UpdateWrongTyres();

@@ -24,7 +24,11 @@ public class SmallWeatherForecastWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.CrossAxisAlignment, row.PaddingLeft, row.PaddingRight, row.ShouldFitContentWidth) = (8, Align.Centre, 14, 14, true);
+        row.Spacing = 8;
+        row.CrossAxisAlignment = Align.Centre;
+        row.PaddingLeft = 14;
+        row.PaddingRight = 14;
+        row.ShouldFitContentWidth = true;
         ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         viewForecastButton = ui.Node.Add<Button>();
         ui.Add(out weatherIcon).Size(20, 20);
@@ -43,7 +47,11 @@ public class SmallWeatherForecastWidget : UIElement
 
     protected override void OnCreate() => viewForecastButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
 
-    protected override void OnActivate() => (mWeatherIconUpdateTimer, mWillBeDry) = (0, null);
+    protected override void OnActivate()
+    {
+        mWeatherIconUpdateTimer = 0;
+        mWillBeDry = null;
+    }
 
     protected override void OnFrame()
     {

@@ -13,7 +13,8 @@ public class WeatherForecastDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(640, 0, dialog =>
     {
-        (hideScreenCanvases, disableSessionCamera) = (false, false);
+        hideScreenCanvases = false;
+        disableSessionCamera = false;
         dialog.Title(Texts.WaterOnTrack);
         dialog.Close(out closeButton);
         dialog.Content.Row(now =>

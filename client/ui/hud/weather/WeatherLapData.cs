@@ -14,7 +14,8 @@ public sealed class WeatherLapData
 
     public void Setup(int inLap, float inWaterLevel, float inPreviousWaterLevel)
     {
-        (lap, waterLevel) = (inLap, inWaterLevel);
+        lap = inLap;
+        waterLevel = inWaterLevel;
         waterLevelChange = inLap == 0 ? WaterLevelChange.None : (inWaterLevel - inPreviousWaterLevel) switch
         {
             > rapidChangeValue => WaterLevelChange.IncreasingRapidly,

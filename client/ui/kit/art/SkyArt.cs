@@ -30,7 +30,8 @@ public static class SkyArt
             [.. Theme.SkyColours.Select((c, i) => i == 0 ? c : ApplyLight(c))], Theme.SkyColourPositions, SKShaderTileMode.Clamp));
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, width, horizonY));
-        var (sunX, glowRadius) = (width * sky.RelativeSunX, height * .62f);
+        var sunX = width * sky.RelativeSunX;
+        var glowRadius = height * .62f;
         canvas.Fill(new SKRect(sunX - glowRadius, horizonY - glowRadius, sunX + glowRadius, horizonY), SKShader.CreateRadialGradient(new(sunX, horizonY), glowRadius,
             [Theme.SunCore.Alpha(.34f * sky.Light), Theme.SunRim.Alpha(.2f * sky.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();

@@ -55,7 +55,8 @@ public static class TitleScreenArt
         for (var i = 0; i < 34; i++)
         {
             var nearnessToViewer = Next();
-            var (y, length) = (horizonY + (16 + nearnessToViewer * nearnessToViewer * 190) * scale, (90 + 420 * nearnessToViewer * Next()) * scale);
+            var y = horizonY + (16 + nearnessToViewer * nearnessToViewer * 190) * scale;
+            var length = (90 + 420 * nearnessToViewer * Next()) * scale;
             var x = page.Left - length + Next() * (page.Width + length);
             var streak = new SKRect(x, y, x + length, y + (1 + nearnessToViewer * 2.2f) * scale);
             canvas.Fill(streak, ShapeUtility.HorizontalGradient(streak,

@@ -79,7 +79,11 @@ public sealed class WorldMap : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (_paintedSize != rect.Size) (_paintedSize, _landDots) = (rect.Size, [.. CreateLandDots(rect.Width * Step / 360)]);
+        if (_paintedSize != rect.Size)
+        {
+            _paintedSize = rect.Size;
+            _landDots = [.. CreateLandDots(rect.Width * Step / 360)];
+        }
         using var paint = new SKPaint { Color = Color, StrokeWidth = rect.Width * Step / 360 * .66f, StrokeCap = SKStrokeCap.Round, IsAntialias = true };
         canvas.DrawPoints(SKPointMode.Points, _landDots, paint);
     }

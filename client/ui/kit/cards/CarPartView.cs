@@ -57,7 +57,8 @@ public sealed class CarPartView : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Drawn", out _drawing).Fill();
-        (_drawing.Top, _drawing.BackgroundBottomColour) = (SKColors.Transparent, SKColors.Transparent);
+        _drawing.Top = SKColors.Transparent;
+        _drawing.BackgroundBottomColour = SKColors.Transparent;
         ui.Put("Machine", out image).Fill();
         image.CatchesTouches = false;
         image.SetActive(false);
@@ -65,16 +66,22 @@ public sealed class CarPartView : UIElement
         _modelRenderer = new Node("Model", _sceneRoot).Add<MeshRenderer>();
         _modelRenderer.Material = SetShaderLights(new Material("CarPaint"));
         _shadowRenderer = new Node("Shadow", _modelRenderer.Node).Add<MeshRenderer>();
-        (_shadowRenderer.Material, _shadowRenderer.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, IsDecal = true }, false);
+        _shadowRenderer.Material = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true };
+        _shadowRenderer.CastsShadows = false;
         _shadowRenderer.Material.SetKeyword("SOFT", true);
         _camera = new Node("Camera", _sceneRoot).Add<Camera>();
         _cameraRotation = _camera.Node.Add<CameraRotate>();
-        (_cameraRotation.target, _cameraRotation.RotationSpeed, _cameraRotation.Enabled) = (_sceneRoot, 26, false);
+        _cameraRotation.target = _sceneRoot;
+        _cameraRotation.RotationSpeed = 26;
+        _cameraRotation.Enabled = false;
         _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
         (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) =
             (false, 90, new(4, 60), new(.12f, .08f), 0);
-        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.ReflectingFloorHeight) =
-            (22, CameraBackground.Color, SKColors.Transparent, Light, null);
+        _camera.FieldOfView = 22;
+        _camera.Clear = CameraBackground.Color;
+        _camera.ClearColor = SKColors.Transparent;
+        _camera.Atmosphere = Light;
+        _camera.ReflectingFloorHeight = null;
     }
 
     private static Material SetShaderLights(Material material)
@@ -84,7 +91,8 @@ public sealed class CarPartView : UIElement
         for (var i = 0; i < Lamps.Length; i++)
         {
             material.Set($"_Override_LightPosition{i}", new Vector4(Vector3.Normalize(Lamps[i].From), 0));
-            (colours[i], strengths[i]) = (CVNLightmanager.EncodedColour(Lamps[i].Colour), Lamps[i].Strength);
+            colours[i] = CVNLightmanager.EncodedColour(Lamps[i].Colour);
+            strengths[i] = Lamps[i].Strength;
         }
         material.Set("_Override_LightColour", colours);
         material.Set("_Override_LightIntensity", strengths);
@@ -100,7 +108,8 @@ public sealed class CarPartView : UIElement
     {
         if (_shownPart == (kind, mainColour, detailColour, variant)) return;
         _shownPart = (kind, mainColour, detailColour, variant);
-        (_drawing.Kind, _drawing.MainColour) = (kind, mainColour);
+        _drawing.Kind = kind;
+        _drawing.MainColour = mainColour;
         SetMesh(null);
         // Create the large model of a page before the small ones on its tiles, because the player looks at the large one first.
         _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => EngineAndPartMeshes.CreateMesh(kind, mainColour, detailColour, variant), first: !ShouldDrawOnlyOnce) : null;
@@ -112,14 +121,17 @@ public sealed class CarPartView : UIElement
         _modelRenderer.Mesh?.Dispose();
         _shadowRenderer.Mesh?.Dispose();
         // Forget the picture's size, so that AimCamera creates a new, empty picture. The old one still shows the previous model.
-        (_modelRenderer.Mesh, _shadowRenderer.Mesh, _imageSize) = (mesh, mesh == null ? null : CreateShadow(mesh), default);
+        _modelRenderer.Mesh = mesh;
+        _shadowRenderer.Mesh = mesh == null ? null : CreateShadow(mesh);
+        _imageSize = default;
         _camera.Enabled = mesh != null;
         AimCamera();
     }
 
     private static Mesh CreateShadow(Mesh mesh)
     {
-        var (middle, halfSize) = ((mesh.Min + mesh.Max) / 2, (mesh.Max - mesh.Min) * .52f);
+        var middle = (mesh.Min + mesh.Max) / 2;
+        var halfSize = (mesh.Max - mesh.Min) * .52f;
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 170) };
         builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), softEdgeWidth: 0);
         return builder.Build("machine's shadow");
@@ -130,7 +142,8 @@ public sealed class CarPartView : UIElement
         // Puts the 3D model far below the scene, and away from the models of other views, so that its camera sees nothing else.
         _sceneRoot.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _sceneRoot.SetActive(true);
-        (_orbitCamera.defaultPitch, _orbitCamera.Enabled) = (Pitch, CanBeTurned);
+        _orbitCamera.defaultPitch = Pitch;
+        _orbitCamera.Enabled = CanBeTurned;
         _secondsWaitedForModel = 0;
         AimCamera();
     }
@@ -140,7 +153,8 @@ public sealed class CarPartView : UIElement
         _sceneRoot.SetActive(false);
         image.Sprite = null;
         _camera.Target?.Dispose();
-        (_camera.Target, _imageSize) = (null, default);
+        _camera.Target = null;
+        _imageSize = default;
         image.SetActive(false);
     }
 
@@ -191,7 +205,8 @@ public sealed class CarPartView : UIElement
         if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSelfActive) return;
         if (_imageSize != size)
         {
-            (_imageSize, _camera.Enabled) = (size, true);
+            _imageSize = size;
+            _camera.Enabled = true;
             _camera.Target?.Dispose();
             _camera.Target = new RenderTexture((int)(size.Width * size.Scale), (int)(size.Height * size.Scale), 2);
             image.Sprite = _camera.Target;
@@ -211,7 +226,8 @@ public sealed class CarPartView : UIElement
         _camera.FocusPoint = target;
         if (CanBeTurned)
         {
-            (_orbitCamera.focusPoint, _orbitCamera.distance) = (target, distance);
+            _orbitCamera.focusPoint = target;
+            _orbitCamera.distance = distance;
             return;
         }
         _camera.Node.Transform.Position = target + new Vector3(0, sin, -cos) * distance;

@@ -100,7 +100,10 @@ public sealed class DriverPanelHeader : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Sky", out background).Fill();
-        (background.Head, background.FadeHeight, background.SunX, background.SunY) = (true, 0, .71f, .57f);
+        background.Head = true;
+        background.FadeHeight = 0;
+        background.SunX = .71f;
+        background.SunY = .57f;
         ui.Box(frame => frame.Put("Portrait", out portrait).Right(15, 3, 224, 224)).Clipped();
         portrait.Crop = Crop.FullWidthBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(56);
@@ -121,7 +124,8 @@ public sealed class DriverPanelHeader : UIElement
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
         quality.Text = RarityNames.GetName(driver.Quality);
         flag.SetNationality(driver.Country);
-        (firstName.Text, lastName.Text) = (driver.First, driver.Last);
+        firstName.Text = driver.First;
+        lastName.Text = driver.Last;
     }
 }
 
@@ -146,7 +150,8 @@ public sealed class DriverCard : UIElement
         ui.Box(upperPart =>
         {
             upperPart.Put("Sky", out background).Fill();
-            (background.Head, background.SunY) = (true, .62f);
+            background.Head = true;
+            background.SunY = .62f;
             upperPart.Box(frame =>
             {
                 frame.Put("Portrait", out portrait);

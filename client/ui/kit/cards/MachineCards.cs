@@ -19,7 +19,10 @@ public abstract class PictureCard : UIElement
 
     protected void LayoutStats(UIBuilder ui, float y, int count)
     {
-        (statNames, statValues, statIcons, StatRows) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
+        statNames = new Label[count];
+        statValues = new Label[count];
+        statIcons = new Icon[count];
+        StatRows = new Node[count];
         ui.Column(column =>
         {
             for (var i = 0; i < count; i++)
@@ -43,7 +46,8 @@ public abstract class PictureCard : UIElement
             if (i >= stats.Count) continue;
             statIcons[i].Name = stats[i].Icon;
             statNames[i].SetLocalisedText(stats[i].Name);
-            (statValues[i].Text, statValues[i].Color) = (stats[i].Value, stats[i].Colour ?? Theme.Bone);
+            statValues[i].Text = stats[i].Value;
+            statValues[i].Color = stats[i].Colour ?? Theme.Bone;
         }
     }
 }
@@ -70,7 +74,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         picture.At = .66f;
         picture.Kind = PartOrTrophy.None;
         ui.Add(out stage).Fill(112, 4, -8, 212);
-        (stage.ShouldDrawOnlyOnce, stage.Yaw) = (true, 40);
+        stage.ShouldDrawOnlyOnce = true;
+        stage.Yaw = 40;
         ui.Heading(out title).At(16, 12, 190, 26);
         title.IsPlainText = true;
         ui.Row(from =>
@@ -90,7 +95,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         LayoutStats(ui, 0, 3);
         new PlacedElement(StatRows[0].Parent!).AlongBottom(78, 117, 16, 16);
         // The third row shows the traits, so Setup expects two stats.
-        (traitIcons, traitLockIcons) = (new Icon[MaxTraits], new Icon[MaxTraits]);
+        traitIcons = new Icon[MaxTraits];
+        traitLockIcons = new Icon[MaxTraits];
         for (var i = 0; i < MaxTraits; i++)
         {
             new UIBuilder(StatRows[2]).Icon(out traitLockIcons[i], "lock", 12, TextColour.Soft);
@@ -113,7 +119,9 @@ public sealed class UIEngineInfoWidget : PictureCard
         enginesLogo.Look = logo;
         engineMark.Text = makerText;
         var backgroundGradient = new UIEngineColours(look.First, look.Second).gradient;
-        (picture.Top, picture.BackgroundBottomColour, picture.Glow) = (backgroundGradient.From, backgroundGradient.To, look.First.Alpha(.5f));
+        picture.Top = backgroundGradient.From;
+        picture.BackgroundBottomColour = backgroundGradient.To;
+        picture.Glow = look.First.Alpha(.5f);
         stage.Show(PartOrTrophy.Engine, look.First, look.Second, look.ShapeNumber);
         value.Text = $"{performance}";
         maximum.SetLocalisedText(Texts.OfMaximum, maxPerformance);
@@ -154,7 +162,11 @@ public sealed class UIEngineModeSlot : UIElement
     {
         _isUnlocked = open;
         if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
-        else (icon.Name, icon.Color) = ("lock", Theme.FaintTextColour);
+        else
+        {
+            icon.Name = "lock";
+            icon.Color = Theme.FaintTextColour;
+        }
         name.Color = UIColors.instance.GetEngineModeColor(mode);
         name.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
     }
@@ -175,7 +187,8 @@ public sealed class UIPart : PictureCard
         ui.Put("Picture", out picture).AlongTop(150);
         picture.Kind = PartOrTrophy.None;
         ui.Add(out stage).AlongTop(146, 2, 0, 0);
-        (stage.ShouldDrawOnlyOnce, stage.Yaw) = (true, 34);
+        stage.ShouldDrawOnlyOnce = true;
+        stage.Yaw = 34;
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).AlongTop(26, 162, 16, 16);
         LayoutStats(ui, 196, 2);

@@ -25,7 +25,9 @@ public sealed class RaceControlMessage : UIElement
     /// <summary>Puts the texts on one line, or on two if the box is high enough.</summary>
     private void LayoutTexts()
     {
-        var (title, text, left) = (this.title.Node.Rect, this.text.Node.Rect, 64f);
+        var title = this.title.Node.Rect;
+        var text = this.text.Node.Rect;
+        var left = 64f;
         if (this.text.Text.Length == 0)
         {
             title.Fill(left, 0, 12);
@@ -74,7 +76,9 @@ public sealed class RaceControlMessage : UIElement
     /// <param name="isStriped">Whether the box has stripes, as for safety cars.</param>
     public void Setup(SKColor colour, string iconName, string heading, string explanation, bool isStriped = false)
     {
-        (_iconBackgroundColour, _isStriped, icon.Name) = (colour, isStriped, iconName);
+        _iconBackgroundColour = colour;
+        _isStriped = isStriped;
+        icon.Name = iconName;
         ShowTexts(heading, explanation);
         Node.GetFirstBelow<Graphic>()?.Repaint();
     }

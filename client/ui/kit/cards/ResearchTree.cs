@@ -67,7 +67,9 @@ public sealed class ResearchTree : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.ScrollableArea(out view).Fill();
-        (view.Horizontal, view.Vertical, view.Bar!.Axis) = (true, false, Axis.Horizontal);
+        view.Horizontal = true;
+        view.Vertical = false;
+        view.Bar!.Axis = Axis.Horizontal;
         var content = new UIBuilder(view.Content);
         content.Put("Lines", out _connectingLines).Fill();
         _connectingLines.Tree = this;
@@ -78,7 +80,8 @@ public sealed class ResearchTree : UIElement
     /// <summary>Shows a note below a column's header, such as when the column will open.</summary>
     public void ShowColumnSubheading(int column, string text)
     {
-        (_columnWithSubheading, _columnSubheadingLabel.Text) = (column, text);
+        _columnWithSubheading = column;
+        _columnSubheadingLabel.Text = text;
         _laidOutSize = default;
     }
 
@@ -111,9 +114,12 @@ public sealed class ResearchTree : UIElement
         _columnHeaders = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
         for (var i = 0; i < headers.Length; i++)
-            (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length
+            {
+                _headerLabels[i].Text = headers[i].Text;
+                _headerLabels[i].Color = i < HeaderBackgroundColours.Length
                 ? Theme.GetTextColourOn(HeaderBackgroundColours[i])
-                : headers[i].Open ? Theme.Bone : Theme.FaintTextColour);
+                : headers[i].Open ? Theme.Bone : Theme.FaintTextColour;
+            }
         _laidOutSize = default;
         LayoutColumns();
     }
@@ -195,7 +201,8 @@ internal sealed class ResearchTreeBackground : Graphic
         {
             var parent = tree.Steps.FirstOrDefault(other => other.Id == step.ParentId);
             if (step.ParentId < 0 || parent.Icon == null) continue;
-            var (from, to) = (tree.GetStepCentre(parent), tree.GetStepCentre(step));
+            var from = tree.GetStepCentre(parent);
+            var to = tree.GetStepCentre(step);
             var (colour, width) = step.State switch
             {
                 ResearchState.Done => (tree.Colour, 5f),
@@ -232,7 +239,9 @@ public sealed class ResearchNode : UIElement
     {
         ui.Put("Tile", out toggle).With(out _tileGraphic);
         ui.Text(out nameText, "", TextStyles.Small, alignment: Align.Centre).AlongBottom(34, 0, 2, 2);
-        (nameText.Wrap, nameText.MaxLines, nameText.Vertical) = (true, 2, Align.Start);
+        nameText.Wrap = true;
+        nameText.MaxLines = 2;
+        nameText.Vertical = Align.Start;
         nameText.Style = TextStyles.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
         ui.Text(out timeRemainingText, "", TextStyles.SlantedNameMedium, alignment: Align.Centre).AlongBottom(24, 10);
     }
@@ -240,7 +249,8 @@ public sealed class ResearchNode : UIElement
     public void Setup(in ResearchStep step, SKColor colour)
     {
         Step = step;
-        (_tileGraphic.Step, _tileGraphic.Done) = (step, colour);
+        _tileGraphic.Step = step;
+        _tileGraphic.Done = colour;
         _tileGraphic.Repaint();
         var isNameShown = step.State is ResearchState.Open;
         nameText.SetLocalisedText(step.Name);

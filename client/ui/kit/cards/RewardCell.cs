@@ -33,7 +33,9 @@ public sealed class RewardCell : UIElement
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
             cell.Text(out value, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
             // Allow two lines, because a motto can be long.
-            (value.Wrap, value.MaxLines, value.Vertical) = (true, 2, Align.End);
+            value.Wrap = true;
+            value.MaxLines = 2;
+            value.Vertical = Align.End;
             cell.Icon(out stateIcon, "", 16).Right(8, 8, 16, 16);
         }).Fill();
         ui.Badge(out readyBadge).Right(-6, -6, 20, 20);
@@ -71,7 +73,8 @@ public sealed class RewardBackground : CachedGraphic
 
     public void Show(RewardLook reward, RewardState state)
     {
-        (_reward, _rewardState) = (reward, state);
+        _reward = reward;
+        _rewardState = state;
         Invalidate();
     }
 

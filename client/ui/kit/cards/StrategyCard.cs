@@ -40,7 +40,8 @@ public sealed class StrategyCard : UIElement
 
     public void Setup(StrategyCardData strategy)
     {
-        (picture.PictureNumber, picture.Quality) = (strategy.PictureNumber, strategy.Quality);
+        picture.PictureNumber = strategy.PictureNumber;
+        picture.Quality = strategy.Quality;
         title.SetLocalisedText(strategy.Name);
         text.SetLocalisedText(strategy.Text);
         hint.SetLocalisedText(strategy.Hint);

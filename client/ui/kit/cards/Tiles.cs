@@ -125,7 +125,10 @@ public sealed class TyreCard : UIElement
     {
         tyreIcon.Compound = compound;
         name.SetLocalisedText(title);
-        (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, speedRating, waterText);
+        text.Text = description;
+        qualifying.Text = qualifyingText;
+        speed.FilledCount = speedRating;
+        water.Text = waterText;
         mToggleGraphic.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
         speed.SetActive(speedRating > 0);
     }

@@ -23,7 +23,8 @@ public sealed partial class UIBuilder
     {
         var levelElement = Tag(out var number);
         level = levelElement.Node.Add<UIPartLevelColour>();
-        (level.levelNumber, level.levelNumberBackground) = (number, levelElement.Node.Get<SlantedBackground>()!);
+        level.levelNumber = number;
+        level.levelNumberBackground = levelElement.Node.Get<SlantedBackground>()!;
         return levelElement.FitToContent(true, false);
     }
 }

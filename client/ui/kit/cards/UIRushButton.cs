@@ -40,7 +40,11 @@ public sealed class UIRushButton : UIPurchaseButton
     /// <param name="tokens">Returns the current price of rushing.</param>
     public void Setup(string workName, Func<TimeSpan> left, Func<int> tokens, Action onRush)
     {
-        (_workName, _getTimeLeft, _getPrice, _speedUpWork, _lastShownSecond) = (workName, left, tokens, onRush, -1);
+        _workName = workName;
+        _getTimeLeft = left;
+        _getPrice = tokens;
+        _speedUpWork = onRush;
+        _lastShownSecond = -1;
         Tick();
     }
 
@@ -69,8 +73,8 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0)
         {
             _blockedSecondsLeft -= Clock.RealDelta;
-            (_timeReductionNode.Rect.Opacity, _timeReductionNode.Rect.Shift) =
-                (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
+            _timeReductionNode.Rect.Opacity = Math.Clamp(_blockedSecondsLeft * 2, 0, 1);
+            _timeReductionNode.Rect.Shift = new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress));
             if (_blockedSecondsLeft <= 0) HideTimeReduction();
         }
         if (Game.IsActive()) Tick();
@@ -78,7 +82,8 @@ public sealed class UIRushButton : UIPurchaseButton
 
     private void HideTimeReduction()
     {
-        (_blockedSecondsLeft, _lastShownSecond) = (0, -1);
+        _blockedSecondsLeft = 0;
+        _lastShownSecond = -1;
         _timeReductionNode.SetActive(false);
     }
 

@@ -12,7 +12,8 @@ public static class ValueBarArt
 
     private static void Part(SKCanvas canvas, SKRect box, float from, float to, SKColor colour)
     {
-        (from, to) = (Math.Clamp(from, 0, 1), Math.Clamp(to, 0, 1));
+        from = Math.Clamp(from, 0, 1);
+        to = Math.Clamp(to, 0, 1);
         if (to - from < .0005f) return;
         using var part = ShapeUtility.SlantedBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
         canvas.Fill(part, colour);
@@ -35,7 +36,7 @@ public sealed class ValueBar : Graphic
         set
         {
             value = float.IsNaN(value) ? 0 : Math.Clamp(value, 0, 1);
-            if (field == value || MathF.Abs(field - value) < 1 / 1024f && value is not (0 or 1)) return;
+            if (field == value || (MathF.Abs(field - value) < 1 / 1024f && value is not (0 or 1))) return;
             field = value;
             Repaint();
         }

@@ -51,7 +51,8 @@ public abstract class CachedGraphic : Graphic
         if (_imageTask == null || _paintedSize != rect.Size || (scale != _paintedScale && isScaleSettled)) Render(rect.Size, scale);
         else if (scale != _paintedScale) Repaint();
 
-        var (image, margin) = (_imageTask!.GetAwaiter().GetResult(), OuterMargin);
+        var image = _imageTask!.GetAwaiter().GetResult();
+        var margin = OuterMargin;
         var bounds = new SKRect(-margin, -margin, -margin + image.Width / _paintedScale, -margin + image.Height / _paintedScale);
         using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
         if (scale == _paintedScale && matrix is { SkewX: 0, SkewY: 0 })

@@ -26,7 +26,8 @@ public sealed class PrizePicture : CachedGraphic
         var isLarge = box.Height > 240;
         if (isLarge && Scenery != ShopBundleScenery.None)
         {
-            var (textBottom, prizeMiddle) = (box.Height * .2f, box.Height * .5f);
+            var textBottom = box.Height * .2f;
+            var prizeMiddle = box.Height * .5f;
             canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle),
                 ShapeUtility.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.DarkerNavy.Alpha(.86f), Theme.DarkerNavy.Alpha(0)));
         }
@@ -216,7 +217,8 @@ public sealed class RankBadge : CachedGraphic
             canvas.DrawPath(Shield, shadow);
             canvas.Restore();
         }
-        var (light, darkColour) = (Theme.Mix(MetalColour, SKColors.White, .38f), Theme.Mix(MetalColour, Theme.DarkestNavy, .5f));
+        var light = Theme.Mix(MetalColour, SKColors.White, .38f);
+        var darkColour = Theme.Mix(MetalColour, Theme.DarkestNavy, .5f);
         canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, MetalColour, darkColour], [0, .42f, 1], SKShaderTileMode.Clamp));
 
         // Draw a darker field inside the rim, with its left half in the shade.

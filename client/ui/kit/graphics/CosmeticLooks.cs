@@ -23,7 +23,8 @@ public static class CosmeticLooks
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
         // Convert the IDs to indices. The IDs begin at 1, so ID 1 is the first emblem or background.
-        var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + BackgroundNames.Length - 1);
+        var charge = Number(logo) + EmblemNames.Length - 1;
+        var field = Number(background) + BackgroundNames.Length - 1;
         var look = colours with
         {
             Emblem = EmblemNames[charge % EmblemNames.Length],
@@ -57,7 +58,8 @@ public static class CosmeticLooks
 
     public static TeamProfileCard GetPlayersTeamProfileCard()
     {
-        var (game, userData) = (Game.instance, Game.instance.userDataManager);
+        var game = Game.instance;
+        var userData = Game.instance.userDataManager;
         var logo = UICharacterPortraitBody.GetPlayersLogo();
         var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, userData.GetCosmeticDataID(CosmeticType.motto)) ?? "";
         return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo,
@@ -75,7 +77,8 @@ public static class CosmeticLooks
     /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
     public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
-        var (logo, motto) = (badge ?? GetTeamLogo(id, name, selection), selection.GetValueOrDefault("motto", ""));
+        var logo = badge ?? GetTeamLogo(id, name, selection);
+        var motto = selection.GetValueOrDefault("motto", "");
         var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
         var banner = Banner(selection.GetValueOrDefault("banner", ""), logo);
         if (id.Contains('-')) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);

@@ -21,10 +21,15 @@ public static class ShopBundleArt
 
     public static void DrawScenery(SKCanvas canvas, SKRect box, ShopBundleScenery place)
     {
-        var (topColour, bottomColour, glowColour) = (Theme.FromHex(Light[(int)place].Top), Theme.FromHex(Light[(int)place].Foot), Theme.FromHex(Light[(int)place].Glow));
+        var topColour = Theme.FromHex(Light[(int)place].Top);
+        var bottomColour = Theme.FromHex(Light[(int)place].Foot);
+        var glowColour = Theme.FromHex(Light[(int)place].Glow);
         PrizeArt.DrawBackground(canvas, box, topColour, bottomColour, glowColour);
-        var (w, h, floor) = (box.Width, box.Height, box.Height * .7f);
-        var (darkColour, highlightColour) = (Theme.Mix(topColour, Theme.DarkestNavy, .35f), Theme.Mix(bottomColour, glowColour, .3f));
+        var w = box.Width;
+        var h = box.Height;
+        var floor = box.Height * .7f;
+        var darkColour = Theme.Mix(topColour, Theme.DarkestNavy, .35f);
+        var highlightColour = Theme.Mix(bottomColour, glowColour, .3f);
         canvas.Save();
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
@@ -67,7 +72,8 @@ public static class ShopBundleArt
                 var y = h * (.2f + shelf * .2f);
                 for (var i = 0; i < 12; i++)
                 {
-                    var (width, high) = (w * (.045f + i * 7 % 4 * .008f), h * (.07f + (i * 5 + shelf * 3) % 4 * .022f));
+                    var width = w * (.045f + i * 7 % 4 * .008f);
+                    var high = h * (.07f + (i * 5 + shelf * 3) % 4 * .022f);
                     canvas.Fill(ShapeUtility.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, highlightColour, (i + shelf) % 3 * .18f + .08f), 2);
                 }
                 canvas.Fill(ShapeUtility.At(0, y, w, 3), highlightColour.Alpha(.5f));
@@ -222,7 +228,8 @@ public static class ShopBundleArt
             for (var layer = 0; layer < 7; layer++)
                 foreach (var side in new[] { -1, 1 })
                 {
-                    var (x, y) = (w / 2 + side * w * .06f, h * (.62f - layer * .012f));
+                    var x = w / 2 + side * w * .06f;
+                    var y = h * (.62f - layer * .012f);
                     FillPolygon(Theme.Mix(darkColour, highlightColour, layer % 2 == 0 ? .05f : .6f), x, y,
                         x + side * w * (.46f - layer * .045f), h * (.08f + layer * .07f),
                         x + side * w * (.34f - layer * .04f), h * (.3f + layer * .06f));

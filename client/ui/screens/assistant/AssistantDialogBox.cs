@@ -89,7 +89,8 @@ public sealed class AssistantDialogBox : UIDialogBox
         var usedRowCount = 0;
         for (var item = first; item < end && usedRowCount < rows.Length; item++)
         {
-            var (open, wasTaskOpen) = (openTaskFlags[(int)item], previous[(int)item]);
+            var open = openTaskFlags[(int)item];
+            var wasTaskOpen = previous[(int)item];
             if (open || wasTaskOpen) rows[usedRowCount++].Setup(item, !open, open && mShowNewInList && !wasTaskOpen);
         }
         for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < usedRowCount);

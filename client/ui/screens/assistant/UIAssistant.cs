@@ -45,7 +45,10 @@ public sealed class UIAssistant : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
+        row.Spacing = Theme.Gap;
+        row.ShouldFitContentWidth = true;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         ui.Node.Rect.Height = 40;
         ui.ClickableBox(out urgentTaskButton, press => press
             .Row(textRow => textRow.Tag(out highlightedItemText).FitToContent(true, false).GetComponent(out highlightedBackground), 0)
@@ -151,7 +154,8 @@ public sealed class UIAssistant : UIElement
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
         var parts = Game.instance.partsManager;
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
-        var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
+        var first = parts.carParts.GetPart(0, part);
+        var second = parts.carParts.GetPart(1, part);
         if (first == null || CarPartInfo.IsIdenticalForAllTeams(first)) return false;
 
         var isPartBeingBuilt = parts.GetBuildingPart(part) != null;

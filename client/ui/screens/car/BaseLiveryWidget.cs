@@ -27,7 +27,11 @@ public abstract class BaseLiveryWidget : UIElement
         toggle.Changed.AddPermanent(OnToggled);
     }
 
-    public void Setup(Action<BaseLiveryWidget>? inOnSelect, Action<BaseLiveryWidget>? inOnPreview) => (mOnSelected, mOnPreview) = (inOnSelect, inOnPreview);
+    public void Setup(Action<BaseLiveryWidget>? inOnSelect, Action<BaseLiveryWidget>? inOnPreview)
+    {
+        mOnSelected = inOnSelect;
+        mOnPreview = inOnPreview;
+    }
 
     protected void Unlock(bool enabled)
     {

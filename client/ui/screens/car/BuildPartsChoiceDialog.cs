@@ -12,7 +12,8 @@ public class BuildPartsChoiceDialog : UIDialogBox
     {
         showFinanceTopBar = true;
         dialog.Picture(stage => stage.Add(out partSprite).Fill(0, 8), 220);
-        (partSprite.Yaw, partSprite.ModelSwingDegrees) = (40, 14);
+        partSprite.Yaw = 40;
+        partSprite.ModelSwingDegrees = 14;
         dialog.Content.Space(172);
         dialog.Title(out partName);
         dialog.Content.ValueRow(out usualBuildTime, Texts.ReadyIn, "clock").Height(32);
@@ -26,7 +27,8 @@ public class BuildPartsChoiceDialog : UIDialogBox
 
     public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
     {
-        (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
+        mBuildAction = build;
+        mBuildAndRushAction = build_and_rush;
         partSprite.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part_type), level);
         partName.SetLocalisedText(CarPartInfo.NameOf(part_type));
         (usualBuildTime.Text, halvedBuildTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
@@ -49,5 +51,9 @@ public class BuildPartsChoiceDialog : UIDialogBox
         Hide();
     }
 
-    protected override void OnDeactivate() => (mBuildAction, mBuildAndRushAction) = (null, null);
+    protected override void OnDeactivate()
+    {
+        mBuildAction = null;
+        mBuildAndRushAction = null;
+    }
 }

@@ -111,7 +111,8 @@ public sealed class UICarPartHolder : UIElement
 
     public void Setup(Part car_part, int car)
     {
-        (_type, _carIndex) = (car_part.partType, car);
+        _type = car_part.partType;
+        _carIndex = car;
         // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn the part is. The standard part,
         // which all cars share, doesn't wear, so its maximum is left out.
         var isStandardPart = CarPartInfo.IsIdenticalForAllTeams(car_part);
@@ -122,7 +123,8 @@ public sealed class UICarPartHolder : UIElement
         ]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
         specPartObject.SetActive(isStandardPart);
-        var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
+        var now = car_part.performance;
+        var best = Math.Max(1, car_part.maxPerformance);
         part.statValues[0].Color = CarPartInfo.GetPartStatColour(now, best);
     }
 

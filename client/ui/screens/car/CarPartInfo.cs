@@ -53,9 +53,9 @@ public static class CarPartInfo
     /// <summary>Whether the player has the materials to upgrade one of the engines in his cars.</summary>
     public static bool CanUpgradeEngine() => AreEngineUpgradesUnlocked
         && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Game.instance.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
-            !engine.isAtMaxPerformanceLevel && HasMaterialsFor(engine.CalculatePerformanceUpgradeCost())
-            || !engine.isAtMaxReliability && HasMaterialsFor(engine.CalculateReliabilityUpgradeCost())
-            || !engine.isAtMaxFuelEfficiency && HasMaterialsFor(engine.CalculateFuelEfficiencyUpgradeCost()));
+            (!engine.isAtMaxPerformanceLevel && HasMaterialsFor(engine.CalculatePerformanceUpgradeCost()))
+            || (!engine.isAtMaxReliability && HasMaterialsFor(engine.CalculateReliabilityUpgradeCost()))
+            || (!engine.isAtMaxFuelEfficiency && HasMaterialsFor(engine.CalculateFuelEfficiencyUpgradeCost())));
 
     private static bool HasMaterialsFor(int[]? cost) => cost != null && !cost.Index().Any(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 
@@ -85,7 +85,8 @@ public static class CarPartInfo
     public static string[] FindRivalsBetweenSpeeds(int minSpeed, int maxSpeed)
     {
         if (maxSpeed <= minSpeed || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
-        var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables), DayAndWeekCalculator.WeekIndex(ServerTime.GetCurrentServerTime()));
+        var field = new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables);
+        var week = DayAndWeekCalculator.WeekIndex(ServerTime.GetCurrentServerTime());
         return [.. Enumerable.Range(1, ComputerTeams.Count)
             .Select(rival => (BuiltInTeams.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= minSpeed && rival.Speed < maxSpeed).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];

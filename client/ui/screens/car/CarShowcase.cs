@@ -75,8 +75,9 @@ public class CarShowcase : CarRenderWidget
         const int size = 512;
         if (!_isShownIn3D || badge == _garageSignLogo) return;
         var previousTexture = _garageSignTexture;
-        (_garageSignLogo, _garageSignTexture) = (badge, Texture.CreateByDrawing(size, size,
-            canvas => LogoArt.Draw(canvas, badge, ShapeUtility.At(24, 24, size - 48, size - 48)), isTransparent: true));
+        _garageSignLogo = badge;
+        _garageSignTexture = Texture.CreateByDrawing(size, size,
+            canvas => LogoArt.Draw(canvas, badge, ShapeUtility.At(24, 24, size - 48, size - 48)), isTransparent: true);
         Cars.carDisplay?.ApplySignTextures(_garageSignTexture);
         previousTexture?.Dispose();
     }
@@ -91,7 +92,8 @@ public class CarShowcase : CarRenderWidget
         if (!_isShownIn3D) return;
         Cars.carDisplay?.ApplySignTextures(null);
         _garageSignTexture?.Dispose();
-        (_garageSignLogo, _garageSignTexture) = (null, null);
+        _garageSignLogo = null;
+        _garageSignTexture = null;
         OnExit();
     }
 }

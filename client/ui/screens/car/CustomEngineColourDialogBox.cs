@@ -15,7 +15,8 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         dialog.Title(Texts.EngineColours);
         dialog.Content.Add(out preview).Height(210);
-        (preview.Yaw, preview.ModelSwingDegrees) = (46, 10);
+        preview.Yaw = 46;
+        preview.ModelSwingDegrees = 10;
         dialog.Content.Tabs(tabs =>
         {
             tabs.Tab(out casingToggle, Texts.EngineCovers);
@@ -46,7 +47,8 @@ public class CustomEngineColourDialogBox : UIDialogBox
     public void Show()
     {
         if (Engines.customEngine is not { } engine) return;
-        (mColour1, mColour2) = (engine.Colour1, engine.Colour2);
+        mColour1 = engine.Colour1;
+        mColour2 = engine.Colour2;
         UIBuilder.Fill(colours, engine.Colours, (entry, colour) => entry.Setup(colour, ChooseColour));
         Open();
         casingToggle.On = true;

@@ -13,7 +13,8 @@ public class CustomEngineNameDialogBox : UIDialogBox
     {
         dialog.Title(Texts.Name);
         dialog.Content.Add(out customEngine).Height(190);
-        (customEngine.Yaw, customEngine.ModelSwingDegrees) = (46, 10);
+        customEngine.Yaw = 46;
+        customEngine.ModelSwingDegrees = 10;
         dialog.Content.Input(out nameInputField, "", MaxLetters + 1);
         nameInputField.TypedTextLabel!.IsPlainText = true;
         dialog.Content.TextLine(out invalidNameReason, "", TextColour.Bad).Height(24);

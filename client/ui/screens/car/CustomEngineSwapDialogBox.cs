@@ -28,7 +28,10 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     /// <param name="slot">The index of the slot to fill.</param>
     public void Show(int slot, int car, Mode mode)
     {
-        (mIndex, mCarIndex, mMode, mSelectedId) = (slot, car, mode, -1);
+        mIndex = slot;
+        mCarIndex = car;
+        mMode = mode;
+        mSelectedId = -1;
         int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetSelectableEngineModes(car, slot)];
         title.SetLocalisedText(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
         lowModeText.SetActive(mode == Mode.Modes_Low);

@@ -13,7 +13,8 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(236, 16, 16, 16);
-        (picture.Yaw, picture.ModelSwingDegrees) = (46, 12);
+        picture.Yaw = 46;
+        picture.ModelSwingDegrees = 12;
         dialog.Content.Space(228);
         dialog.Content.Text(out engineName, "", TextStyles.NameLarge, TextColour.Soft, Align.Centre);
         dialog.Content.Text(out engineMark, "", TextStyles.Small, TextColour.Soft, Align.Centre);
@@ -37,7 +38,8 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var bonusNameAndIcon = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
-        (icon.Name, upgradeName.Text) = (bonusNameAndIcon.Icon, bonusNameAndIcon.Name);
+        icon.Name = bonusNameAndIcon.Icon;
+        upgradeName.Text = bonusNameAndIcon.Name;
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

@@ -21,7 +21,11 @@ public sealed class CustomEngineColourWidget : UIElement
 
     protected override void OnCreate() => selectButton.Clicked.AddPermanent(() => _onSelect(Colour));
 
-    public void Setup(int colour, Action<int> select) => (Colour, _onSelect) = (colour, select);
+    public void Setup(int colour, Action<int> select)
+    {
+        Colour = colour;
+        _onSelect = select;
+    }
 
     public void SetChosen(bool on)
     {
@@ -60,7 +64,8 @@ public sealed class UIEngineTraitOrModeChoice : UIElement
     {
         var data = Game.instance.traitManager.GetTrait(trait);
         Fill(trait, data?.name ?? "", data?.description ?? "", select);
-        (icon.Name, icon.Color) = (data?.iconName ?? "star", Theme.Bone);
+        icon.Name = data?.iconName ?? "star";
+        icon.Color = Theme.Bone;
     }
 
     public void ShowMode(EngineMode mode, Action<int> select)
@@ -71,7 +76,8 @@ public sealed class UIEngineTraitOrModeChoice : UIElement
 
     private void Fill(int id, string name, string descriptionKey, Action<int> select)
     {
-        (Id, _onSelect) = (id, select);
+        Id = id;
+        _onSelect = select;
         toggle.SetWithoutEvent(false);
         title.SetLocalisedText(name);
         description.SetLocalisedText(descriptionKey);

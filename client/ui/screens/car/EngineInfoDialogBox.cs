@@ -67,7 +67,11 @@ public sealed class UIEngineModeEntry : UIElement
     public void Setup(EngineMode mode, bool open)
     {
         if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
-        else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.SoftTextColour);
+        else
+        {
+            engineModeIcon.Name = "lock";
+            engineModeIcon.Color = Theme.SoftTextColour;
+        }
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         UIEngineModeEffects.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
         modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);

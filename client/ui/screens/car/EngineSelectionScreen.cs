@@ -62,7 +62,8 @@ public class EngineSelectionScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
+        var game = Game.instance;
+        var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         var allEngines = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
             .OrderByDescending(engine => engine.IsCustom && series >= engine.UnlockSeries).ToList();
         while (engines.Count < allEngines.Count) engines.Add(_template.Create(scrollRect.Content));

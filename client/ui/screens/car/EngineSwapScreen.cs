@@ -49,7 +49,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     {
         base.Refresh();
         car.Setup(GetCarIndex(), SideCamera.Angles.RightSide);
-        var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
+        var team = Game.instance.player.team;
+        var engines = new List<EngineInventoryItem>();
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
         // The engine that the team has built itself comes first.
         engines = [.. engines.OrderByDescending(static engine => engine.isCustomEngine)];

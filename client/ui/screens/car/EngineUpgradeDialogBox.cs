@@ -17,7 +17,9 @@ public class EngineUpgradeDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
         dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 190);
+        sky.Kind = PanelGradientKind.Reward;
+        sky.Head = true;
+        sky.FadeHeight = 190;
         dialog.Content.Row(row =>
         {
             row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);

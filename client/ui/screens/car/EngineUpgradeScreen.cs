@@ -29,11 +29,14 @@ public class EngineUpgradeScreen : UIScreen
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mDecorativeSun).Fill();
-        (mDecorativeSun.IsAnchoredToLeft, mDecorativeSun.Radius) = (true, 160);
+        mDecorativeSun.IsAnchoredToLeft = true;
+        mDecorativeSun.Radius = 160;
         page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 148).Hidden();
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
-        (stage.Yaw, stage.ModelSwingDegrees, stage.CanBeTurned) = (46, 9, true);
+        stage.Yaw = 46;
+        stage.ModelSwingDegrees = 9;
+        stage.CanBeTurned = true;
         page.Ui.Text(out engineName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }).BottomLeft(24, 192, 620, 56);
         engineName.IsPlainText = true;
         page.Ui.Row(statsRow =>
@@ -103,7 +106,11 @@ public class EngineUpgradeScreen : UIScreen
         UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen)
-            (screen.mCarIndexForEngineSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
+            {
+                screen.mCarIndexForEngineSwap = inCarIndex;
+                screen.mOpenAtModes = inOpenAtModes;
+                screen.mCurrentEngine = inEngine;
+            }
     });
 
     public override void OnStart()
@@ -162,7 +169,8 @@ public class EngineUpgradeScreen : UIScreen
         if (mCurrentEngine is not { } engine) return;
         allEngines.SetupEntriesData(false);
         allEngines.SelectEngine(engine.data);
-        var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
+        var team = Game.instance.player.team;
+        var own = engine.isCustomEngine ? Game.instance.customEngineManager : null;
         GameUtility.SetActive(engineObjects, own == null);
         customEngineWidget.SetActive(own != null);
         if (own?.customEngine is { } customEngine) customEngineWidget.Setup(customEngine);
@@ -173,7 +181,8 @@ public class EngineUpgradeScreen : UIScreen
         topSpeed.Text = $"{engine.performance}";
         var engineData = EngineLooks.GetEngineDataWithResearch(engine.data);
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
-        (currentReliability.Text, currentFuelEfficiency.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
+        currentReliability.Text = $"{engine.reliability}%";
+        currentFuelEfficiency.Text = $"{engine.fuelEfficiency}%";
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
         fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel,
@@ -230,7 +239,8 @@ public class UIEngineStatUpgradeWidget : UIElement
         bar.Setup(engine.data, engine, stat);
         // Hide the levels of the team's own engine, because that engine is improved by research.
         levels.SetActive(!engine.isCustomEngine);
-        (levels.Count, levels.FilledCount) = (Math.Max(1, maxLevel), Math.Max(0, level));
+        levels.Count = Math.Max(1, maxLevel);
+        levels.FilledCount = Math.Max(0, level);
         var open = level < maxLevel && cost != null;
         next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}" : bar.IsAtMaximum ? Localisation.Localise(Texts.HighestLevel) : "";
         next.Color = open ? Theme.Good : Theme.SoftTextColour;

@@ -51,7 +51,8 @@ public class FitPartsScreen : UIScreen
                 statsRow.Heading(out reliability);
             }, 8, Align.Centre).AlongBottom(30, 84).GetNode(out assignPartsObjects);
         }, "New part").Fill(424, 88, 424, 16);
-        (newPart.Yaw, newPart.ModelSwingDegrees) = (46, 8);
+        newPart.Yaw = 46;
+        newPart.ModelSwingDegrees = 8;
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
         page.Second(out recycleButton, Texts.Recycle, "refresh");
         page.MainButton(out fitButton, Texts.ChooseCar, "");
@@ -68,14 +69,23 @@ public class FitPartsScreen : UIScreen
     {
         if (Parts.GetBuildingPart(type)?.Part is not { } part) return;
         part.isNew = true;
-        (mPart, mPartType, mState, mDriverToReturnTo) = (part, part.partType, State.AssignPart, 0);
+        mPart = part;
+        mPartType = part.partType;
+        mState = State.AssignPart;
+        mDriverToReturnTo = 0;
     }
 
     /// <summary>Opens the page where the two cars exchange their parts of one type.</summary>
     public static void OpenToSwapParts(PartType type, int car) =>
         UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
 
-    public void SwapParts(PartType type, int car) => (mPart, mPartType, mDriverToReturnTo, mState) = (null, type, car, State.SwapPart);
+    public void SwapParts(PartType type, int car)
+    {
+        mPart = null;
+        mPartType = type;
+        mDriverToReturnTo = car;
+        mState = State.SwapPart;
+    }
 
     public override void OnStart()
     {
@@ -97,7 +107,8 @@ public class FitPartsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
         dontAddToBackStack = true;
-        (mLastFitting, mHasSentPartRequest) = (null, false);
+        mLastFitting = null;
+        mHasSentPartRequest = false;
         Parts.OnPartDataUpdated += OnPartsUpdated;
         foreach (var car in cars) car.toggle.SetWithoutEvent(false);
     }
@@ -112,7 +123,8 @@ public class FitPartsScreen : UIScreen
             mDecorativeSun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(part.level));
             partName.SetLocalisedText(CarPartInfo.NameOf(part.partType));
             partLevelBadge.Setup(part.level);
-            (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
+            performance.Text = $"{part.performance}";
+            reliability.Text = $"{part.reliability}%";
         }
         // While the cars exchange parts, hide the stats in the middle, because each car shows the stats of its part.
         partLevelBadge.SetActive(isFittingNewPart);
@@ -136,7 +148,9 @@ public class FitPartsScreen : UIScreen
     {
         // Give exchanged parts back to their cars, because the player hasn't confirmed the exchange.
         if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
-        (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
+        mPart = null;
+        mPartType = PartType.Count;
+        mSwapped = false;
     }
 
     private void ShowCars()
@@ -284,7 +298,10 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                 oldPartRow.Name(out oldStats, "", TextColour.Soft);
             }, 12).Height(52).GetNode(out var fittedPartRow);
             animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic,
-                (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(_swapAnimationStartX * (1 - t), 0))));
+                (node, t) => {
+                    node.Rect.Opacity = t;
+                    node.Rect.Shift = new(_swapAnimationStartX * (1 - t), 0);
+                }));
         }).Fill(24, 218, 24, 6);
     }).Fill();
 

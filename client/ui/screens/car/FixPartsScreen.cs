@@ -72,7 +72,8 @@ public class FixPartsScreen : UIScreen
             engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
             engineerPortrait.body.picture.Crop = Crop.FullWidthBust;
             engineerName.Text = engineer.profileData.FullName();
-            (performanceGainLabel.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
+            performanceGainLabel.Text = $"+{engineer.performance}";
+            addsReliability.Text = $"+{engineer.reliability}%";
             performanceGainLabel.Color = addsReliability.Color = Theme.Good;
         }
         helpText.SetActive(Enumerable.Range(0, (int)PartType.Count)

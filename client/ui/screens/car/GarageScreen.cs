@@ -116,7 +116,11 @@ public class GarageScreen : UIScreen
     private static void Open(Action<GarageScreen> prepareScreen) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => prepareScreen(UIManager.instance.GetScreen<GarageScreen>()!));
 
-    public void SetMode(Mode mode) => (mMode, mPreselectVehicleID) = (mode, null);
+    public void SetMode(Mode mode)
+    {
+        mMode = mode;
+        mPreselectVehicleID = null;
+    }
     public void Preselect(int vehicle) => mPreselectVehicleID = vehicle;
 
     public override void OnEnter()
@@ -183,7 +187,8 @@ public class GarageScreen : UIScreen
             var widget = vehicleWidgets[shownCarCount++];
             widget.SetActive(true);
             widget.toggle.Group ??= vehicleRect.Content.Get<ToggleGroup>();
-            (widget.onSelected, widget.carRender.cache) = (OnSelected, mCarImageCache);
+            widget.onSelected = OnSelected;
+            widget.carRender.cache = mCarImageCache;
             widget.Setup(vehicle, mMode);
         }
         for (var i = shownCarCount; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
@@ -213,7 +218,8 @@ public class GarageScreen : UIScreen
 
     private void OnSelected(GarageVehicleWidget widget)
     {
-        (mSelectedWidget, mChosenLivery) = (widget, widget.State == States.Open ? widget.livery : null);
+        mSelectedWidget = widget;
+        mChosenLivery = widget.State == States.Open ? widget.livery : null;
         Show(widget);
         // Scroll to the car again, because the row may have become shorter to make room for a button.
         vehicleRect.Show(widget.Node);
@@ -232,7 +238,8 @@ public class GarageScreen : UIScreen
     /// <summary>Sets up the buttons to use or buy this car, and says why the player can't use it.</summary>
     private void UpdateActionButtons(GarageVehicleWidget widget)
     {
-        var (vehicle, state) = (widget.GetVehicleData(), widget.State);
+        var vehicle = widget.GetVehicleData();
+        var state = widget.State;
         // While the player joins a championship, hides this button for cars that he owns, because he chooses those with "Continue".
         var isJoiningChampionship = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
@@ -247,7 +254,7 @@ public class GarageScreen : UIScreen
         });
         // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
         useButton.Interactable = state is States.Open or States.Collect
-            || state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null);
+            || (state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null));
         // Disable "Continue" if the player can't use the car that the page shows, because he would race with
         // another one. But let him continue if he can't use any car at all.
         if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSelfActive && other.State == States.Open);
@@ -308,7 +315,8 @@ public class GarageScreen : UIScreen
     {
         mCarImageCache.Clear();
         SaveLivery();
-        (mSelectedWidget, mChosenLivery) = (null, null);
+        mSelectedWidget = null;
+        mChosenLivery = null;
     }
 
     /// <summary>Saves the chosen livery if the player owns it. From then on, he races with this livery and its car.</summary>
@@ -368,7 +376,8 @@ public class GarageVehicleWidget : UIElement
 
     public void Setup(VehicleData inVehicleData, GarageScreen.Mode inMode)
     {
-        (mVehicleData, mMode) = (inVehicleData, inMode);
+        mVehicleData = inVehicleData;
+        mMode = inMode;
         if (LiveryPreview.GetCurrentLivery(inVehicleData) is not { } currentLivery) return;
         livery = currentLivery;
         vehicleNameLbl.SetLocalisedText(inVehicleData.nameCVNID);

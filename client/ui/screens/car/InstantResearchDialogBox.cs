@@ -56,7 +56,8 @@ public class InstantResearchDialogBox : UIDialogBox
     private void Fill()
     {
         ShowEngine();
-        var (tokenCount, max) = (Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens);
+        var tokenCount = Game.instance.financeManager.instantResearchTokens;
+        var max = Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens;
         var packs = Game.instance.storeManager.GetPacks(Career.GameEnums.StoreSections.InstantResearch).Take(PackCount).ToList();
         var canBuyAnyTokenPack = false;
         for (var i = 0; i < instantResearch.Length; i++)

@@ -98,7 +98,8 @@ public sealed class LightSweepTransition : Graphic
 
     public void Run(LiveryPropertiesEntry livery)
     {
-        (Livery, _progress) = (livery, CarShowcase.IsLive ? 1 : 0);
+        Livery = livery;
+        _progress = CarShowcase.IsLive ? 1 : 0;
         // If the car is shown in 3D, change its livery at once, without this 2D band of light. The 3D scene has a band of light of its
         // own, which moves along the car and hides the change.
         if (CarShowcase.IsLive) OnCarCoveredByLight();

@@ -30,7 +30,7 @@ public class LiveryScreen : UIScreen
     private IReadOnlyList<int>? mPreviewLiveries;
 
     /// <summary>Whether liveries can only be looked at: in a preview, or because the player doesn't own the car yet.</summary>
-    private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
+    private bool isPreview => mMode == Mode.Preview || (mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id));
 
     /// <summary>The text key that says where a livery comes from.</summary>
     public static string GetLiverySourceTextKey(LiveryPropertiesEntry livery) =>
@@ -96,7 +96,10 @@ public class LiveryScreen : UIScreen
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;
-            (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries, screen.mSelectedLivery) = (vehicle, mode, preview, chosenLivery);
+            screen.mSelectedVehicleData = vehicle;
+            screen.mMode = mode;
+            screen.mPreviewLiveries = preview;
+            screen.mSelectedLivery = chosenLivery;
         });
 
     /// <summary>
@@ -179,7 +182,7 @@ public class LiveryScreen : UIScreen
 
     /// <summary>Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.</summary>
     private static bool ShouldListLivery(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
-        || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
+        || (!livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false));
 
     /// <summary>Opens the shop's page or dialog that sells the livery, if the livery is on sale now.</summary>
     private void OnOpenShopButton()
@@ -207,7 +210,7 @@ public class LiveryScreen : UIScreen
         source.SetLocalisedText(GetLiverySourceTextKey(livery));
         openShopButton.Interactable = navBarSettings.showStoreButton
             && (StoreItemAvailability.GetTodaysLiveries().Contains(livery)
-                || StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle));
+                || (StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle)));
         mAvailableInShopLabel.SetActive(openShopButton.Interactable);
     }
 
@@ -229,5 +232,9 @@ public class LiveryScreen : UIScreen
         foreach (var entry in variantEntries) entry.carRender.Release();
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => (mSelectedLivery, mPreviewLiveries) = (null, null);
+    public override void OnExit(UIScreen? inNextScreen)
+    {
+        mSelectedLivery = null;
+        mPreviewLiveries = null;
+    }
 }

@@ -13,7 +13,8 @@ public class PartDecayDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Picture(stage => stage.Add(out wornPart).Fill(0, 8), 220);
-        (wornPart.Yaw, wornPart.ModelSwingDegrees) = (40, 14);
+        wornPart.Yaw = 40;
+        wornPart.ModelSwingDegrees = 14;
         dialog.Content.Space(172);
         dialog.Title(out partName);
         dialog.Content.TextLine(out maxPerformance);
@@ -37,7 +38,8 @@ public class PartDecayDialogBox : UIDialogBox
 
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
-        (mPart, mOnPartImproved) = (part, on_part_improved);
+        mPart = part;
+        mOnPartImproved = on_part_improved;
         wornPart.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         partName.Text = $"{Localisation.Localise(CarPartInfo.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
@@ -64,7 +66,11 @@ public class PartDecayDialogBox : UIDialogBox
         Hide();
     }
 
-    protected override void OnDeactivate() => (mPart, mOnPartImproved) = (null, null);
+    protected override void OnDeactivate()
+    {
+        mPart = null;
+        mOnPartImproved = null;
+    }
 }
 
 /// <summary>One stat of a part: its value, what it lost in the race, and what a repair would add. A press chooses it for repair.</summary>
@@ -94,7 +100,8 @@ public sealed class UIRepairChoice : UIElement
     {
         statIcon.Name = icon;
         statName.SetLocalisedText(name);
-        (value.Text, repairGainLabel.Text) = (now, repairGain > 0 ? $"+{repairGain}{unit}" : "");
+        value.Text = now;
+        repairGainLabel.Text = repairGain > 0 ? $"+{repairGain}{unit}" : "";
         loss.Text = damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         button.Interactable = repairGain > 0;
     }

@@ -133,7 +133,8 @@ public class UIBuildPartWidget : Component
         page.LayoutStatsPanel(partStatsPanel =>
         {
             partStatsPanel.Add(out buildingImage).Height(120).Grow();
-            (buildingImage.Yaw, buildingImage.ModelSwingDegrees) = (40, 16);
+            buildingImage.Yaw = 40;
+            buildingImage.ModelSwingDegrees = 16;
             partStatsPanel.Row(head =>
             {
                 head.Heading(out departmentName).Grow();
@@ -145,7 +146,9 @@ public class UIBuildPartWidget : Component
             partStatsPanel.Add(out reliability).Height(42);
             reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
             // Show a part's stats at once, without an animation of the bars.
-            (reliability.isPercentage, performance.instantSet, reliability.instantSet) = (true, true, true);
+            reliability.isPercentage = true;
+            performance.instantSet = true;
+            reliability.instantSet = true;
             partStatsPanel.Space(10);
             partStatsPanel.Line();
             partStatsPanel.Column(newPartBox =>
@@ -245,7 +248,9 @@ public class UIBuildPartWidget : Component
     public void Setup(PartType type)
     {
         if (!Game.IsActiveAndComplete()) return;
-        (mPartType, mBuildingPart, mNeedsRefresh) = (type, Parts.GetBuildingPart(type), false);
+        mPartType = type;
+        mBuildingPart = Parts.GetBuildingPart(type);
+        mNeedsRefresh = false;
         departmentName.SetLocalisedText(CarPartInfo.NameOf(type));
 
         var open = CarPartInfo.IsOpen(type);
@@ -300,7 +305,8 @@ public class UIBuildPartWidget : Component
     private void ShowBuildState()
     {
         var left = mBuildingPart is { } partInProgress ? PartsManager.GetBuildTimeRemaining(partInProgress) : TimeSpan.Zero;
-        var (isBuilding, done) = (mBuildingPart != null && left > TimeSpan.Zero, mBuildingPart != null && left <= TimeSpan.Zero);
+        var isBuilding = mBuildingPart != null && left > TimeSpan.Zero;
+        var done = mBuildingPart != null && left <= TimeSpan.Zero;
         newObject.SetActive(mBuildingPart == null);
         buildingObject.SetActive(isBuilding);
         completeObject.SetActive(done);
@@ -312,7 +318,8 @@ public class UIBuildPartWidget : Component
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
             ShowTimeLeft(left);
-            var (partBeingBuilt, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
+            var partBeingBuilt = mBuildingPart;
+            var rushCost = Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0;
             rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(partBeingBuilt), () => rushCost, () => Parts.RushPart(mPartType, false));
         }
         if (mBuildingPart == null) ShowNextPart();
@@ -357,12 +364,14 @@ public class UIBuildPartWidget : Component
         currentLevel.Setup(level);
         championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageRivalDepartmentLevel(mPartType) ?? 0);
 
-        var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
+        var now = Parts.balanceData?.GetPartBalanceData(mPartType, level);
+        var next = Parts.balanceData?.GetPartBalanceData(mPartType, level + 1);
         var open = next != null && CarPartInfo.IsUnlocked(next);
         performanceText.SetLocalisedText(Texts.LevelPerformance, level + 2);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
-        (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.SoftTextColour, next?.Rel > now?.Rel ? Theme.Good : Theme.SoftTextColour);
+        performanceDelta.Color = next?.Perf > now?.Perf ? Theme.Good : Theme.SoftTextColour;
+        reliabilityDelta.Color = next?.Rel > now?.Rel ? Theme.Good : Theme.SoftTextColour;
         mGainRows.SetActive(open);
         mNextLevelRow.SetActive(open);
         nextLevel.Setup(level + 1);

@@ -16,9 +16,11 @@ public class PartLevelUpScreen : UIScreen
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out mDecorativeSun).Fill();
-        (mDecorativeSun.SunCentre, mDecorativeSun.Radius) = (new(0, 290), 170);
+        mDecorativeSun.SunCentre = new(0, 290);
+        mDecorativeSun.Radius = 170;
         page.Ui.Add(out newPart).AlongTop(380, 84, 320, 320);
-        (newPart.Yaw, newPart.ModelSwingDegrees) = (46, 10);
+        newPart.Yaw = 46;
+        newPart.ModelSwingDegrees = 10;
         page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 170);
         page.Ui.Row(levels =>
         {
@@ -43,7 +45,11 @@ public class PartLevelUpScreen : UIScreen
         () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, previousLevel));
 
     /// <param name="startingLevel">The department's level before the upgrade.</param>
-    public void SetPartType(PartType type, int startingLevel) => (mPartType, mStartingLevel) = (type, startingLevel);
+    public void SetPartType(PartType type, int startingLevel)
+    {
+        mPartType = type;
+        mStartingLevel = startingLevel;
+    }
 
     public override void OnStart()
     {
@@ -71,12 +77,16 @@ public class PartLevelUpScreen : UIScreen
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.
         var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, level, Game.instance.headquarters.bonuses);
-        (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
+        performance.Text = $"{builtPart.performance}";
+        reliability.Text = $"{builtPart.reliability}%";
         ShowGain(performanceBoost, now.Perf - oldStats.Perf, "");
         ShowGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
 
-        static void ShowGain(Label label, int gain, string unit) =>
-            (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour);
+        static void ShowGain(Label label, int gain, string unit)
+            {
+                label.Text = $"{gain:+0;-0;+0}{unit}";
+                label.Color = gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour;
+            }
     }
 
     /// <summary>Returns to the department's page, where the player can now build the new part.</summary>

@@ -16,9 +16,11 @@ public class PartRevealScreen : UIScreen
         screenName = Texts.PartFinished;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out _decorativeSun).Fill();
-        (_decorativeSun.SunCentre, _decorativeSun.Radius) = (new(0, 290), 190);
+        _decorativeSun.SunCentre = new(0, 290);
+        _decorativeSun.Radius = 190;
         page.Ui.Add(out part).AlongTop(400, 74, 300, 300);
-        (part.Yaw, part.IsRotating) = (46, true);
+        part.Yaw = 46;
+        part.IsRotating = true;
         page.Ui.Row(level => level.PartLevel(out partLevelBadge), 0, Align.Centre).AlongBottom(26, 214);
         page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 154);
         page.Ui.Row(gainRow =>

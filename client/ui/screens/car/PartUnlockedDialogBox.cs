@@ -11,7 +11,8 @@ public class PartUnlockedDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out partSprite).AlongTop(280, 24, 16, 16);
-        (partSprite.Yaw, partSprite.IsRotating) = (40, true);
+        partSprite.Yaw = 40;
+        partSprite.IsRotating = true;
         dialog.Content.Space(290);
         dialog.Title(out partName, "", isCentred: true);
         dialog.Content.Text(out _, Texts.NewDepartment, TextStyles.Text, TextColour.Soft, Align.Centre);
@@ -36,7 +37,8 @@ public class PartUnlockedDialogBox : UIDialogBox
     /// <returns>Always true, because this dialog always has a part to show.</returns>
     public bool Show()
     {
-        var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
+        var table = Game.instance.titleDataManager.balanceDataTable;
+        var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
         partName.SetLocalisedText(CarPartInfo.NameOf(_type));
         partSprite.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(_type));

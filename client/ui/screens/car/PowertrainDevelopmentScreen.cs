@@ -21,7 +21,8 @@ public class PowertrainDevelopmentScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };
         page.Ui.Add(out customEngine).AlongLeft(440, 0, 76);
         page.Ui.Add(out tree);
-        (tree.NodeSize, tree.MinColumnWidth) = (66, 80);
+        tree.NodeSize = 66;
+        tree.MinColumnWidth = 80;
         page.Ui.Add(out upgradeDialog).BottomRight(Margin, Margin, 800, PanelHeight);
         page.Ui.Add(out customEngineIntroductionTutorial).Fill().Hidden();
     });
@@ -49,7 +50,8 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         base.Refresh();
         var today = CustomEngineManager.CurrentOrNextTournament;
-        (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
+        mCurrentDay = today.GlobalIndex;
+        mLastSecond = -1;
         customEngine.SetActive(Engines.customEngine != null);
         if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data)
         {
@@ -154,9 +156,12 @@ public sealed class UICustomEngine : UIElement
     {
         // The page's background is a sun, whose rays reach across the whole page. Make it wide enough for the widest window.
         ui.Put("Sun", out _decorativeSun).Fill(0, -76, -2200);
-        (_decorativeSun.IsAnchoredToLeft, _decorativeSun.Radius) = (true, 160);
+        _decorativeSun.IsAnchoredToLeft = true;
+        _decorativeSun.Radius = 160;
         ui.Add(out stage).Fill(-36, 24, -36, 230);
-        (stage.Yaw, stage.ModelSwingDegrees, stage.CanBeTurned) = (46, 9, true);
+        stage.Yaw = 46;
+        stage.ModelSwingDegrees = 9;
+        stage.CanBeTurned = true;
         ui.Row(row =>
         {
             row.TextLine(out engineMark, "", TextColour.Bone).Grow();
@@ -180,7 +185,8 @@ public sealed class UICustomEngine : UIElement
         ui.Box(newEngineBox =>
         {
             newEngineBox.Body(out newEngineText, Texts.NewEngineWeek, TextColour.Bone).Fill(14, 6, 160, 4);
-            (newEngineText.Style, newEngineText.Vertical) = (TextStyles.Small, Align.Centre);
+            newEngineText.Style = TextStyles.Small;
+            newEngineText.Vertical = Align.Centre;
             newEngineBox.MainButton(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
         }).At(16, 16, 424, 68).On(Surface.Panel).GetNode(out newCycleObject);
     }
@@ -300,7 +306,8 @@ public sealed class UICustomEngineUpgrade : UIElement
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
         var (name, iconName, kind) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
         _engineColour = CustomEngineManager.GetColour(engine.Colour1);
-        (icon.Name, icon.Color) = (iconName, Theme.GetTextColourOn(_engineColour));
+        icon.Name = iconName;
+        icon.Color = Theme.GetTextColourOn(_engineColour);
         _tile.Repaint();
         (topTitle.Text, description.Text) = (name, CustomEngineBonusTextsAndIcons.GetDescription(bonus));
         type.SetLocalisedText(kind);
@@ -324,8 +331,9 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     public void ShowState(Project.State state)
     {
-        var (isRunning, canStart, isNotStarted) =
-            (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
+        var isRunning = state == Project.State.InProgress;
+        var canStart = state == Project.State.Idle;
+        var isNotStarted = state is not (Project.State.InProgress or Project.State.Complete);
         var hasEngineer = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
         availableObject.SetActive(isNotStarted && hasEngineer);
         inProgressObject.SetActive(isRunning);

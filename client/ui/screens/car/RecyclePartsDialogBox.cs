@@ -16,7 +16,8 @@ public class RecyclePartsDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
-        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
+        picture.ShouldDrawOnlyOnce = true;
+        picture.Yaw = 34;
         dialog.Content.Space(182);
         dialog.Title(out titleText, "", isCentred: true);
         dialog.Content.Column(gainColumn =>
@@ -36,7 +37,8 @@ public class RecyclePartsDialogBox : UIDialogBox
         {
             back.Name(out headerText);
             back.Small(out descriptionText);
-            (descriptionText.Wrap, descriptionText.MaxLines) = (true, 2);
+            descriptionText.Wrap = true;
+            descriptionText.MaxLines = 2;
             back.Space(4);
             back.Add(out devItemWidget).Height(68);
         }, 0);
@@ -74,8 +76,11 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();
 
-        static void ShowGain(Label label, int statGain, string unit) =>
-            (label.Text, label.Color) = ($"{statGain:+0;-0;0}{unit}", statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour);
+        static void ShowGain(Label label, int statGain, string unit)
+            {
+                label.Text = $"{statGain:+0;-0;0}{unit}";
+                label.Color = statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour;
+            }
     }
 
     public override void OnContinueButton()

@@ -25,7 +25,8 @@ public sealed class UIAllEnginesWidget : UIElement
     /// <param name="inCanSelectUnowned">Whether the player can also select engines that the team doesn't have.</param>
     public void SetupEntriesData(bool inCanSelectUnowned)
     {
-        var (game, allEngines) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
+        var game = Game.instance;
+        var allEngines = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList();
         var engineBeingUpgraded = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
         while (engineEntries.Count < allEngines.Count)
         {
@@ -85,7 +86,8 @@ public sealed class UICarosselEngineEntry : UIElement
         ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
-            (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 38);
+            picture.ShouldDrawOnlyOnce = true;
+            picture.Yaw = 38;
             card.Name(out engineName).AlongBottom(22, 8, 14, 34).ShrinkToFit(13);
             card.Icon(out state, "lock", 16, TextColour.Soft).BottomRight(12, 11, 16, 16);
         }).Fill();
@@ -94,7 +96,8 @@ public sealed class UICarosselEngineEntry : UIElement
 
     public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool isBeingUpgraded, bool canSelectUnowned)
     {
-        (Data, Owned) = (data, owned);
+        Data = data;
+        Owned = owned;
         var engineLook = EngineLooks.GetLook(data);
         picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);

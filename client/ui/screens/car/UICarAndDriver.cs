@@ -25,7 +25,8 @@ public sealed class UICarAndDriver : UIElement
     public void Setup(int inCar, SideCamera.Angles angle)
     {
         var team = Game.instance.player.team;
-        (car.presetAngle, car.number) = (angle, inCar + 1);
+        car.presetAngle = angle;
+        car.number = inCar + 1;
 
         // Enlarge a picture from the front, because it has empty space round the car. From the side, the car fills the whole width.
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
@@ -35,7 +36,10 @@ public sealed class UICarAndDriver : UIElement
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
         var data = DriverCardFactory.CreateCardData(driver);
-        (driverName.Text, head.Look, head.Quality, head.Corner) = (data.Last, data.Portrait, data.Quality, Theme.PanelCornerRadius);
+        driverName.Text = data.Last;
+        head.Look = data.Portrait;
+        head.Quality = data.Quality;
+        head.Corner = Theme.PanelCornerRadius;
     }
 
     /// <summary>Draws the car again if its size has changed, or if the other car is shown.</summary>

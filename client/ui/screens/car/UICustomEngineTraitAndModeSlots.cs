@@ -30,7 +30,8 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
         var hasTraitsToInstall = left > 0;
         for (var i = 0; i < traits.Length; i++)
         {
-            var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
+            var slot = i;
+            var id = engine.TraitsActive.ElementAtOrDefault(i);
             var trait = id is { } traitId ? Game.instance.traitManager.GetTrait(traitId) : null;
             traits[i].Setup(trait?.iconName ?? "star",
                 trait?.name ?? (hasTraitsToInstall ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot),
@@ -73,7 +74,8 @@ public sealed class UICustomEngineTraitSlot : UIElement
                 {
                     texts.Name(out title).ShrinkToFit(14);
                     texts.Body(out description);
-                    (description.Style, description.MaxLines) = (TextStyles.Small, 3);
+                    description.Style = TextStyles.Small;
+                    description.MaxLines = 3;
                 }, 0).FitToContent().Grow();
             }, 12).Height(76);
             column.Row(buttons =>
@@ -92,7 +94,10 @@ public sealed class UICustomEngineTraitSlot : UIElement
 
     public void Setup(string iconName, string name, string descriptionKey, SkiaSharp.SKColor colour, string buttonText, Action? onSwap, Action? onRemove)
     {
-        (icon.Name, icon.Color, _onSwap, _onRemove) = (iconName, colour, onSwap, onRemove);
+        icon.Name = iconName;
+        icon.Color = colour;
+        _onSwap = onSwap;
+        _onRemove = onRemove;
         title.SetLocalisedText(name);
         if (descriptionKey.Length > 0) description.SetLocalisedText(descriptionKey);
         else description.Text = "";
@@ -184,7 +189,9 @@ public sealed class UICustomEngineModeDetails : UIElement
         ui.Icon(out icon, "", 28).At(14, 14, 28, 28);
         ui.Heading(out title).AlongTop(26, 15, 50, 12).ShrinkToFit(14);
         ui.Small(out description).AlongTop(54, 50, 14, 14).ShrinkToFit(11);
-        (description.Wrap, description.MaxLines, description.Vertical) = (true, 3, Align.Start);
+        description.Wrap = true;
+        description.MaxLines = 3;
+        description.Vertical = Align.Start;
         ui.Column(effectsColumn =>
         {
             effectsColumn.ValueRow(out powerText, Texts.ModePower).Grow();

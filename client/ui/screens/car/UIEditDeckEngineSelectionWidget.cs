@@ -15,7 +15,8 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Add(out picture).Fill(8, 8, 8, 76);
-        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 38);
+        picture.ShouldDrawOnlyOnce = true;
+        picture.Yaw = 38;
         ui.Small(out fittedStateLabel).At(20, 14, 200, 18);
         ui.IconButton(out leftArrow, "back", 40, ButtonKind.Borderless).At(8, 56, 40, 40);
         ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Borderless).Right(8, 56, 40, 40);
@@ -63,8 +64,11 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         fittedStateLabel.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);
         fittedStateLabel.Color = isFitted ? Theme.Good : Theme.SoftTextColour;
         engineName.Text = EngineLooks.GetName(shownEngine);
-        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shownEngine.performance}", $"{shownEngine.reliability}%", $"{shownEngine.fuelEfficiency}%");
-        (pips.First, pips.FilledCount) = (mSelectedIndex, mSelectedIndex + 1);
+        topSpeed.Text = $"{shownEngine.performance}";
+        reliability.Text = $"{shownEngine.reliability}%";
+        fuelEfficiency.Text = $"{shownEngine.fuelEfficiency}%";
+        pips.First = mSelectedIndex;
+        pips.FilledCount = mSelectedIndex + 1;
         OnEngineShown?.Invoke(shownEngine);
     }
 }

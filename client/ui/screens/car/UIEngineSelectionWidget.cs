@@ -57,7 +57,9 @@ public sealed class UIEngineSelectionWidget : UIElement
     /// <param name="buttonText">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
     public void Setup(EngineInventoryItem engine, string buttonText, bool isChosen, Action press)
     {
-        (Data, _onPress, _engine) = (engine.data, press, engine);
+        Data = engine.data;
+        _onPress = press;
+        _engine = engine;
         infoButton.SetActive(true);
         Show(engine.data, engine);
         upgradeButton.SetActive(true);
@@ -71,14 +73,17 @@ public sealed class UIEngineSelectionWidget : UIElement
             _driverPortraits[car].SetActive(shouldShowDriver);
             if (!shouldShowDriver) continue;
             var data = DriverCardFactory.CreateCardData(team.GetCar(car).driver!);
-            (_driverPortraits[car].Look, _driverPortraits[car].Quality) = (data.Portrait, data.Quality);
+            _driverPortraits[car].Look = data.Portrait;
+            _driverPortraits[car].Quality = data.Quality;
         }
     }
 
     /// <summary>Shows an engine that the player doesn't have. He gets it by joining the series that unlocks it.</summary>
     public void Setup(EngineBalanceData engine)
     {
-        (Data, _engine, _onPress) = (engine, null, () => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen));
+        Data = engine;
+        _engine = null;
+        _onPress = () => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
         infoButton.SetActive(false);
         Show(engine, null);
         var isOpen = InventoryManager.IsUnlocked(engine);

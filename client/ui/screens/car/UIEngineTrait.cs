@@ -16,7 +16,10 @@ public class UIEngineTrait : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop, column.PaddingBottom) = (6, true, 8, 8);
+        column.Spacing = 6;
+        column.ShouldFitContentHeight = true;
+        column.PaddingTop = 8;
+        column.PaddingBottom = 8;
         ui.Row(row =>
         {
             row.Icon(out traitIcon, "star", 26);
@@ -49,7 +52,8 @@ public class UIEngineTrait : UIElement
         traitName.SetLocalisedText(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.SoftTextColour;
-        (traitIcon.Name, traitIcon.Color) = (trait.iconName, GetColour(state));
+        traitIcon.Name = trait.iconName;
+        traitIcon.Color = GetColour(state);
         _strikeThrough.SetActive(state == LockedState.Fixed);
         unlockStateIcon.SetActive(state != LockedState.ActiveDefect);
         (unlockStateIcon.Name, unlockStateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.SoftTextColour);

@@ -93,7 +93,8 @@ public sealed class UICarOverview : UIElement
     public void Setup(int car)
     {
         _carIndex = car;
-        var (game, team) = (Game.instance, Game.instance.player.team);
+        var game = Game.instance;
+        var team = Game.instance.player.team;
         carAndDriver.Setup(car, SideCamera.Angles.RightSide);
         currentCar.SetLocalisedText(CarRenderManager.instance.GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
@@ -122,7 +123,8 @@ public sealed class UIEngineOrPartSummary : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Add(out picture).Fill(0, 0, 0, 108);
-        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
+        picture.ShouldDrawOnlyOnce = true;
+        picture.Yaw = 34;
         ui.Text(out title, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 86);
         ui.Row(statsRow =>
         {
@@ -143,7 +145,8 @@ public sealed class UIEngineOrPartSummary : UIElement
     {
         picture.Show(kind, first, second, variant);
         title.SetLocalisedText(name);
-        (performance.Text, reliability.Text) = (speed, reliabilityText);
+        performance.Text = speed;
+        reliability.Text = reliabilityText;
         field.SetActive(ahead < 0);
         field.SetLocalisedText(Texts.BelowField, -ahead);
     }

@@ -102,7 +102,8 @@ public sealed class UIEngineModeSlotToggle : UIElement
     protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
-        (modeNames, icons) = (new Label[ModesPerSlot], new Icon[ModesPerSlot]);
+        modeNames = new Label[ModesPerSlot];
+        icons = new Icon[ModesPerSlot];
         for (var i = 0; i < ModesPerSlot; i++)
         {
             card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
@@ -148,7 +149,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
         ui.Icon(out engineModeIcon, "engine", 32).At(16, 14, 32, 32);
         ui.Heading(out modeNameText).AlongTop(26, 17, 58, 152).ShrinkToFit(14);
         ui.Small(out modeDescriptionText).AlongTop(36, 52, 16, 152).ShrinkToFit(11);
-        (modeDescriptionText.Wrap, modeDescriptionText.MaxLines, modeDescriptionText.Vertical) = (true, 2, Align.Start);
+        modeDescriptionText.Wrap = true;
+        modeDescriptionText.MaxLines = 2;
+        modeDescriptionText.Vertical = Align.Start;
         ui.Add(out engineInfo).AlongBottom(44, 14, 16, 16);
         ui.Row(row =>
         {
@@ -165,7 +168,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
         ui.Add(out upgradeButton).AlongBottom(48, 14, 16, 16);
         upgradeButton.showDevItemsOutOf = false;
         ui.Small(out hqLocked, Texts.ModesNeedProject).AlongBottom(36, 14, 16, 16);
-        (hqLocked.Wrap, hqLocked.MaxLines) = (true, 2);
+        hqLocked.Wrap = true;
+        hqLocked.MaxLines = 2;
     }
 
     /// <param name="isChosenForCar">Whether the mode is chosen for car 1 and for car 2.</param>
@@ -177,7 +181,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
         _tile.Colour = engineModeIcon.Color;
         // Highlight the mode only if it is chosen for a car that has this engine.
         var hasEngineByCar = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
-        (_tile.Used, _tile.Open) = (isChosenForCar[0] && hasEngineByCar[0] || isChosenForCar[1] && hasEngineByCar[1], open);
+        _tile.Used = (isChosenForCar[0] && hasEngineByCar[0]) || (isChosenForCar[1] && hasEngineByCar[1]);
+        _tile.Open = open;
         _tile.Repaint();
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         modeNameText.Color = engineModeIcon.Color;
@@ -194,8 +199,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var data = DriverCardFactory.CreateCardData(driver);
-            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) =
-                (data.Portrait, Theme.GetRarityColours(data.Quality).Medium, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
+            _driverPortraits[car].Look = data.Portrait;
+            _driverPortraits[car].Team = Theme.GetRarityColours(data.Quality).Medium;
+            _driverPortraits[car].Color = SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f);
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);

@@ -24,7 +24,8 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         showFinanceTopBar = true;
         dialog.Title(out title);
         dialog.Content.Add(out part).Height(200);
-        (part.Yaw, part.ModelSwingDegrees) = (40, 14);
+        part.Yaw = 40;
+        part.ModelSwingDegrees = 14;
         dialog.Content.Row(level =>
         {
             level.IconButton(out decreaseLevel, "back");
@@ -77,7 +78,8 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// <param name="upgrade">Called with the number of levels that the player wants to add.</param>
     public void Show(PartType type, Action<int> upgrade)
     {
-        (mType, mOnUpgrade) = (type, upgrade);
+        mType = type;
+        mOnUpgrade = upgrade;
         title.SetLocalisedText(CarPartInfo.NameOf(type));
         purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildPartTutorialStep, 2);
         Fill(1);
@@ -93,8 +95,10 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         part.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
         var partAfterUpgrade = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType, level + steps, Game.instance.headquarters.bonuses);
-        (performance.Text, reliability.Text) = ($"{partAfterUpgrade.performance}", $"{partAfterUpgrade.reliability}%");
-        (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
+        performance.Text = $"{partAfterUpgrade.performance}";
+        reliability.Text = $"{partAfterUpgrade.reliability}%";
+        performanceDelta.Text = $"+{next.Perf - now.Perf}";
+        reliabilityDelta.Text = $"+{next.Rel - now.Rel}%";
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
         maxLevelReachedText.SetActive(!increaseLevel.Interactable);

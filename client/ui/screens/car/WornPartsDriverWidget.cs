@@ -60,7 +60,8 @@ public sealed class UIWornPart : UIElement
     {
         _canvasGroup = ui.Node.Add<CanvasGroup>();
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
-        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
+        picture.ShouldDrawOnlyOnce = true;
+        picture.Yaw = 34;
         ui.Text(out partName, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
         ui.Add(out performance).AlongBottom(48, 54);
         ui.Add(out reliability).AlongBottom(48);
@@ -73,7 +74,9 @@ public sealed class UIWornPart : UIElement
 
     public void Setup(Part part, int car, bool locked, Action onRepairChoiceChanged)
     {
-        (mPart, mDriverIndex, mOnRepairChoiceChanged) = (part, car, onRepairChoiceChanged);
+        mPart = part;
+        mDriverIndex = car;
+        mOnRepairChoiceChanged = onRepairChoiceChanged;
         Node.SetActive(!CarPartInfo.IsIdenticalForAllTeams(part));
         improvePartButton.Interactable = !locked
             && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
@@ -125,7 +128,9 @@ public sealed class UIRepairablePartStat : UIElement
 
     public void Setup(string iconName, Part part, CarStat stat, int wear, bool locked, Action onRepairChoiceChanged)
     {
-        (_part, _stat, _onRepairChoiceChanged) = (part, stat, onRepairChoiceChanged);
+        _part = part;
+        _stat = stat;
+        _onRepairChoiceChanged = onRepairChoiceChanged;
         var isChosen = part.engineerImprovedStat == stat;
         toggle.SetWithoutEvent(isChosen);
         icon.Name = iconName;

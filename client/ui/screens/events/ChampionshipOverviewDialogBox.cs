@@ -57,7 +57,8 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             backButtons = [closeButton, buttons.Second(Texts.Close).GetFirstButton()];
             viewButton = buttons.MainButton(Texts.ViewTiers).GetFirstButton();
         });
-        (championshipObjects, tournamentOnlyNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRulesNode]);
+        championshipObjects = [careerHeader, careerFacts, viewButton.Node];
+        tournamentOnlyNodes = [tournamentHeader, tournamentRulesNode];
         viewButton.Clicked.AddPermanent(OnViewAllSeriesButton);
     });
 

@@ -76,7 +76,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             }).Fill(24, 254, 24, 84).GetNode(out mFriendsPanel);
             panel.Button(out inviteFriendsButton, Texts.InviteFriends, "friends", ButtonKind.Outlined).BottomLeft(24, 20, 204, 48);
             panel.Small(out referralText).BottomRight(24, 26, 160, 36);
-            (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
+            referralText.Wrap = true;
+            referralText.MaxLines = 2;
+            referralText.Horizontal = Align.End;
         }, "Join").AlongRight(432, 24, 88, 24).On(Surface.Panel);
     });
 

@@ -40,7 +40,8 @@ public sealed class DeeplinkListener : Component
     public void OnDeeplink(string deeplink)
     {
         if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
-        (mSavedDeeplink, mHasShownWaitMessage) = (deeplink, false);
+        mSavedDeeplink = deeplink;
+        mHasShownWaitMessage = false;
         if (ValidState()) ProcessDeeplink();
         else ShowWaitMessage();
     }

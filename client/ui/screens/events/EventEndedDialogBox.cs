@@ -16,7 +16,8 @@ public class EventEndedDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
         dialog.Picture(head =>
         {
             head.Put("Rays", out mBackground).Fill().Clipped(Theme.PanelCornerRadius);
@@ -76,7 +77,8 @@ public class EventEndedDialogBox : UIDialogBox
     {
         var share = LeaderboardPrizeBrackets.Percentage(place, teams);
         mTrophy.TrophyName = place == 0 ? "GoldCup" : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
-        (mBackground.Team, mBackground.HasConfetti) = (UICharacterPortraitBody.GetPlayersLogo(), place == 0 || share <= 10);
+        mBackground.Team = UICharacterPortraitBody.GetPlayersLogo();
+        mBackground.HasConfetti = place == 0 || share <= 10;
         if (mBackground.HasConfetti) AudioManager.instance.fanfare.Play();
     }
 

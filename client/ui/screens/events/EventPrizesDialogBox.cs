@@ -32,7 +32,8 @@ public class EventPrizesDialogBox : UIDialogBox
     public void Show()
     {
         var events = Game.instance.eventManager;
-        var (id, pay) = (events.GetEventData()?.data.id ?? -1, events.GetPrizeMoney());
+        var id = events.GetEventData()?.data.id ?? -1;
+        var pay = events.GetPrizeMoney();
         List<(string Name, string Prize)> prizeRows =
         [
             .. (events.GetLeaderboardRewardTiers(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
@@ -91,5 +92,9 @@ public class PrizeEntry : UIElement
         ui.Value(out prizeLabel).Fill(120, 0, 16).ShrinkToFit(13);
     }
 
-    public void Setup(string place, string prize) => (placeLabel.Text, prizeLabel.Text) = (place, prize);
+    public void Setup(string place, string prize)
+    {
+        placeLabel.Text = place;
+        prizeLabel.Text = prize;
+    }
 }

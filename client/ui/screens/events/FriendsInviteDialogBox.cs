@@ -11,7 +11,8 @@ public class FriendsInviteDialogBox : UIDialogBox
     {
         dialog.Content.Row(row => row.Add(out logo).Size(72, 72)).Height(72);
         dialog.Title(out message);
-        (message.IsPlainText, message.MaxLines) = (true, 3);
+        message.IsPlainText = true;
+        message.MaxLines = 3;
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.DismissInvitation).GetFirstButton()];

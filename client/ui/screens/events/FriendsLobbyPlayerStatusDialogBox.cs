@@ -12,7 +12,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui)
     {
-        (hideScreenCanvases, disableSessionCamera) = (false, false);
+        hideScreenCanvases = false;
+        disableSessionCamera = false;
         ui.Node.Rect.Fill();
         ui.Row(row =>
         {
@@ -35,7 +36,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     /// <summary>Shows a message for three seconds. The player doesn't have to confirm it.</summary>
     public void ShowMessage(string text, bool isGoodNews = true)
     {
-        (_secondsSinceOpened, _isShowingPlayerStatus) = (0, false);
+        _secondsSinceOpened = 0;
+        _isShowingPlayerStatus = false;
         playerJoinedIcon.SetActive(isGoodNews);
         playerLeftIcon.SetActive(!isGoodNews);
         title.Text = Localisation.GetTextOrKey(text);

@@ -60,10 +60,13 @@ public class GMAOverviewScreen : UIScreen
             {
                 voteChartBox.Put<Image>("All", out var voteRingBackground).Centre(196, 196);
                 voteChartBox.Put("OptionB", out optionBRadial).Centre(196, 196);
-                (voteRingBackground.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
+                voteRingBackground.Sprite = CreateVoteShareRing(0);
+                optionBRadial.Sprite = CreateVoteShareRing(1);
+                optionBRadial.Fill = Fill.Clockwise;
                 voteChartBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
                 voteChartBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
-                (a.Color, b.Color) = (VoteOptionColours[0], VoteOptionColours[1]);
+                a.Color = VoteOptionColours[0];
+                b.Color = VoteOptionColours[1];
                 voteAmountText = [a, b];
             }).Height(196);
             middleColumn.Space(12);
@@ -216,7 +219,8 @@ public class GMAOverviewScreen : UIScreen
     private void OnVoteCast(int option)
     {
         foreach (var widget in voteOptions) widget.Refresh();
-        var (a, b) = (mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1));
+        var a = mGmaManager.GetPublicVoteCount(0);
+        var b = mGmaManager.GetPublicVoteCount(1);
         // Adds the player's vote to the chart at once if the other votes are known. Otherwise, the chart would show 100% for
         // his option.
         if (a + b > 0) ShowVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
@@ -248,7 +252,8 @@ public class GMAOverviewScreen : UIScreen
 
     private void ShowBannedStrategies()
     {
-        var (hasPublicVoteBan, hasTopTierBans) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
+        var hasPublicVoteBan = mGmaManager.IsCurrentBanValid(BanType.Public);
+        var hasTopTierBans = mGmaManager.IsCurrentBanValid(BanType.T7);
         if (hasPublicVoteBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
         {
             publicBannedStrat.Setup(strategy, false);

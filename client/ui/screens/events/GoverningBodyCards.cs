@@ -17,7 +17,9 @@ public class UIStrategyBanCard : UIStrategy
             texts.Heading(out title);
             texts.Body(out description, "", TextColour.Bone);
             texts.Body(out var secondDescription);
-            (description.MaxLines, secondDescription.MaxLines, tip) = (2, 2, secondDescription);
+            description.MaxLines = 2;
+            secondDescription.MaxLines = 2;
+            tip = secondDescription;
         }, 2).AlongBottom(BottomTextHeight - 12, 0, 20, 20);
         LayoutStrategyBannedLabel(ui).Right(12, 12, 96, 26);
         ui.Row(row =>
@@ -112,7 +114,8 @@ public class UITier7BannedStrategy : UIStrategy
         // Ends the description where the team's name and logo begin, so that they don't overlap.
         description.Node.Parent!.Rect.Fill(108, 0, isTeamKnown ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
         if (!isTeamKnown) return;
-        var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);
+        var id = stratData.PlayerId;
+        var profile = stratData.PlayerProfile!;
         teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.GetPlayersLogo() : TeamBadgesAndColours.LogoOf(playerName.Text);
         teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }

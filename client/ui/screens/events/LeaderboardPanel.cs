@@ -135,19 +135,22 @@ public class LeaderboardEntry : UIElement
 
     public virtual void Setup(LeaderboardTableEntry row, LeaderboardType type)
     {
-        (_row, _isOnTournamentLeaderboard) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
+        _row = row;
+        _isOnTournamentLeaderboard = type is LeaderboardType.Masters or LeaderboardType.MastersFriends;
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
         // For the first three places, makes the text narrower, so that the medal fits next to it even if the text is "=1st".
         teamPosition.Node.Rect.PlaceTopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
-        (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
+        teamName.Text = row.Team;
+        motto.Text = row.Card.Motto;
         teamLogo.Setup(row.Card);
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         _medal.SetActive(!isHallOfFame);
         _wreath.SetActive(isHallOfFame);
         _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsOwnTeam ? Theme.SoftTextOnLight : Theme.SoftTextColour };
         new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
-        (_scoreColourBand.Color, _scoreColourBand.ScoreRelativeToLeader) = (row.Card.Banner.backgroundGradient.DarkenForLightText(), Best > 0 ? row.Value / (float)Best : 0);
+        _scoreColourBand.Color = row.Card.Banner.backgroundGradient.DarkenForLightText();
+        _scoreColourBand.ScoreRelativeToLeader = Best > 0 ? row.Value / (float)Best : 0;
         _scoreColourBand.SetActive(!row.IsOwnTeam);
         if (_isOnTournamentLeaderboard) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
@@ -166,7 +169,8 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
     {
         ui.Node.Rect.Height = 48;
         base.Layout(ui);
-        (teamScore.Style, teamScore.Horizontal) = (TextStyles.Small, Align.Start);
+        teamScore.Style = TextStyles.Small;
+        teamScore.Horizontal = Align.Start;
         teamScore.Node.Rect.Fill(124, 25, 8, 5);
         new PlacedElement(teamName.Node).ShrinkInNarrowRow();
     }
@@ -189,7 +193,8 @@ public sealed class TeamColourBand : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreRelativeToLeader, 0, 1), rect.Height * Theme.SlantPerHeight);
+        var end = rect.Width * Math.Clamp(ScoreRelativeToLeader, 0, 1);
+        var slantWidth = rect.Height * Theme.SlantPerHeight;
         canvas.Save();
         using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         using var band = ShapeUtility.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));

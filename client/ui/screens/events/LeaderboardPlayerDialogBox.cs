@@ -103,7 +103,11 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
 
     public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
     {
-        (mPlayfabId, mName, mAvatarURL, mOnPlayerDataLoaded, mIsTournament) = (id, name, picture, onPlayerDataLoaded, isTournament);
+        mPlayfabId = id;
+        mName = name;
+        mAvatarURL = picture;
+        mOnPlayerDataLoaded = onPlayerDataLoaded;
+        mIsTournament = isTournament;
         BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(
                 new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>

@@ -27,7 +27,10 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
         ui = new(press);
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelGradientKind.Reward, Theme.PanelCornerRadius, 90, .62f);
+        sky.Kind = PanelGradientKind.Reward;
+        sky.CornerRadius = Theme.PanelCornerRadius;
+        sky.FadeHeight = 90;
+        sky.SunX = .62f;
         ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
         ui.Small(out leaderboardTitle).Right(20, 36, 200, 18);
         leaderboardTitle.Horizontal = Align.End;

@@ -130,7 +130,8 @@ public class LeaderboardTierPanel : UIElement
 
     private void Show(string iconName, string name, SkiaSharp.SKColor colour)
     {
-        (trophy.Name, trophy.Color) = (iconName, colour);
+        trophy.Name = iconName;
+        trophy.Color = colour;
         label.SetLocalisedText(name);
     }
 }

@@ -166,7 +166,8 @@ public class LeaderboardScreen : UIScreen
 
     public void SetupLeague(LeaderboardType type)
     {
-        var (isHallOfFame, areResultsBeingCalculated) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
+        var isHallOfFame = type == LeaderboardType.HallOfFame;
+        var areResultsBeingCalculated = mState == State.Calculating;
         leaderboards.SetActive(!isHallOfFame && !areResultsBeingCalculated);
         noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
         hofLeaderboard.SetActive(isHallOfFame && !areResultsBeingCalculated);

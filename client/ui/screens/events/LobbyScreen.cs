@@ -150,7 +150,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public override void Refresh()
     {
         base.Refresh();
-        if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
+        if ((App.IsActive() && mLobbyManager == null) || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.RoomCode;
         var players = lobby.Slots.Where(lobbySlot => lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved).ToArray();
         var host = players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, IsHost: true });
@@ -255,7 +255,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             countdown.Hide();
         }
         if (mIsStartingRace && !FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning)
-            (isRaceCancelled, mIsStartingRace) = (true, false);
+            {
+                isRaceCancelled = true;
+                mIsStartingRace = false;
+            }
         // Tells the player that the race was cancelled, unless a message is already open that says who has left the room.
         if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive())
             statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
@@ -316,7 +319,10 @@ public class UILobbyRaceDetails : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 212);
-        (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 90, .7f);
+        sky.Kind = PanelGradientKind.Dusk;
+        sky.Head = true;
+        sky.FadeHeight = 90;
+        sky.SunY = .7f;
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
@@ -357,7 +363,9 @@ public class UILobbyRaceDetails : UIElement
         circuitDetails.Setup(lobby.Circuit, rain: lobby.RainChance);
         circuitDetails.chanceOfRainContainer.SetActive(isCircuitKnown && lobby.RainChance != 100);
         layout.SetLocalisedText(lobby.Layout);
-        (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);
+        weather.Text = lobby.Weather;
+        raceLength.Text = lobby.Length;
+        performance.Text = lobby.Field;
         virtualSafetyCar.SetLocalisedText(lobby.SafetyCar ? Texts.On : Texts.Off);
     }
 }

@@ -25,8 +25,9 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
     {
         var playWithFriends = PlayWithFriends.instance;
         if (!playWithFriends.mIsPlayerInLobby) return null;
-        var (lobbyManager, race, options) =
-            (playWithFriends.lobbyManager, playWithFriends.lobbyManager.dataManager.GetRaceDetails(), playWithFriends.lobbyManager.GetLobbyOptions());
+        var lobbyManager = playWithFriends.lobbyManager;
+        var race = playWithFriends.lobbyManager.dataManager.GetRaceDetails();
+        var options = playWithFriends.lobbyManager.GetLobbyOptions();
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit,
@@ -45,7 +46,8 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         {
             if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation)
                 ? CreateInvitedSlot(sentInvitation.data) : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
-            var (name, isPlayersSlot) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
+            var name = GameUtility.TeamName(slot.playerData?.DisplayName);
+            var isPlayersSlot = slot.playfabID == own;
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected, GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,

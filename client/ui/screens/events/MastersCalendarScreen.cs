@@ -98,7 +98,10 @@ public class UITournamentDay : UIElement
             today.Box(picture =>
             {
                 picture.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 46, .72f);
+                sky.Kind = PanelGradientKind.Dusk;
+                sky.Head = true;
+                sky.FadeHeight = 46;
+                sky.SunY = .72f;
                 picture.Put("Circuit", out todaysTrackImage).Fill(78, 40, 78, 76);
                 todaysTrackImage.Next = true;
                 picture.Title(out todaysTrackName).AlongBottom(40, 18, 24, 24).ShrinkToFit(24);
@@ -125,7 +128,10 @@ public class UITournamentDay : UIElement
 
     public void Setup(int currentDay, int entryDay)
     {
-        (mDayIndex, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
+        mDayIndex = entryDay;
+        mUpdate = entryDay == currentDay;
+        mLastSecondRaceTimer = -1;
+        mCircuit = Tournament.GetCircuit(entryDay);
         todayNode.SetActive(mUpdate);
         mSlot.SetActive(!mUpdate);
         pastDayNode.SetActive(entryDay < currentDay);
@@ -164,7 +170,8 @@ public class UITournamentDay : UIElement
             if (futureDayNode.IsSelfActive) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDayIndex - Tournament.DayIndex - 1), timeUntilDayLabel);
             return;
         }
-        var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
+        var left = Queue.GetMastersTournamentCountdownSeconds();
+        var day = Tournament.TimeTillNextTick;
         if (!left.HasSecondChanged(ref mLastSecondRaceTimer)) return;
 
         // After the last start of the day, shows the time until the next day.

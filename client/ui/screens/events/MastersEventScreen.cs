@@ -107,7 +107,8 @@ public class MastersEventScreen : UIScreen
     {
         base.Refresh();
         if (!Tournament.TournamentActive) return;
-        var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
+        var today = Tournament.GetCircuit(Tournament.DayIndex)!;
+        var results = Tournament.GetResults(Tournament.DayIndex);
         dayText.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.SetLocalisedText(today.Name);
         flag.SetNationality(today.Country);
@@ -278,7 +279,8 @@ public class UIDayEntry : UIElement
     public void Setup(int currentDay, int entryDay)
     {
         var tournament = Game.instance.tournamentManager;
-        var (circuit, results) = (tournament.GetCircuit(entryDay), tournament.GetResults(entryDay));
+        var circuit = tournament.GetCircuit(entryDay);
+        var results = tournament.GetResults(entryDay);
         Setup(circuit, currentDay, entryDay);
         if (results.Count > 0) result.SetLocalisedText(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0),
             string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));

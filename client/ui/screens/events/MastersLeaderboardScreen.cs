@@ -163,7 +163,8 @@ public class MastersLeaderboardBracketWidget : UIElement
 
     public void Setup()
     {
-        var (rewards, playersPlaceRange) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
+        var rewards = Game.instance.tournamentManager.GetTournamentLeaderboardRewards();
+        var playersPlaceRange = Game.instance.tournamentManager.CurrentOrLastPlayerPosition;
         UIBuilder.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == playersPlaceRange));
     }
 }

@@ -15,7 +15,8 @@ public class MastersPrizesDialogBox : UIDialogBox
 
     public void Show()
     {
-        var (brackets, playersPlaceRange) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
+        var brackets = Game.instance.tournamentManager.GetTournamentLeaderboardRewards();
+        var playersPlaceRange = Game.instance.tournamentManager.PlayerPosition;
         UIBuilder.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playersPlaceRange));
         Open();
     }

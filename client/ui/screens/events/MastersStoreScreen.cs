@@ -112,7 +112,8 @@ public class MastersStoreScreenStore : UIElement
     {
         var isTwoWeekStore = type == MastersStoreScreen.StoreType.Long;
         var store = isTwoWeekStore ? Tournament.longStore : Tournament.shortStore;
-        (mNextOfferChangeTime, mAreOffersBeingReplaced) = (isTwoWeekStore ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
+        mNextOfferChangeTime = isTwoWeekStore ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate();
+        mAreOffersBeingReplaced = false;
         title.SetLocalisedText(isTwoWeekStore ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);

@@ -38,7 +38,10 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         page.LayoutDetailPanel(panel =>
         {
             panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(176);
-            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 80, .7f);
+            sky.Kind = PanelGradientKind.Dusk;
+            sky.Head = true;
+            sky.FadeHeight = 80;
+            sky.SunY = .7f;
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
             panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).GetNode(out mMysteryCircuitIcon);
@@ -58,7 +61,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 weatherToggles = LayoutRadioButtons(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
                 raceLengthToggles = LayoutRadioButtons(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
                 var field = LayoutRadioButtons(rows, [Texts.ByTier, Texts.BySpread], out _);
-                (carsMatchHostTierToggle, customCarPerformanceGapToggle) = (field[0], field[1]);
+                carsMatchHostTierToggle = field[0];
+                customCarPerformanceGapToggle = field[1];
                 rows.Row(speedDifferenceRow =>
                 {
                     speedDifferenceRow.Slider(out carPerformanceGapSlider).Grow();
@@ -119,18 +123,24 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        var (race, options) = (LobbyManager.GetRaceDetails(), LobbyManager.GetLobbyOptions());
-        (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
-        (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
+        var race = LobbyManager.GetRaceDetails();
+        var options = LobbyManager.GetLobbyOptions();
+        mMysteryTrack = race.mysteryTrack;
+        mWeatherType = (WeatherSetup)race.weatherSetup;
+        mRaceLength = (RaceLength)race.raceLength;
+        mSliderPerformanceEnabled = options.performanceEnabled;
+        mVirtualSafteyCarEnabled = options.virtualSafetyCarEnabled;
         carPerformanceGapSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
         virtualSafetyCarToggle.SetWithoutEvent(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
-        (mCircuitIndex, mLayoutIndex) = (race.circuitName, race.circuitLayout);
+        mCircuitIndex = race.circuitName;
+        mLayoutIndex = race.circuitLayout;
     }
 
     public void SelectCircuit(int circuit, int layout)
     {
-        (mCircuitIndex, mLayoutIndex) = (circuit, layout);
+        mCircuitIndex = circuit;
+        mLayoutIndex = layout;
         Refresh();
     }
 
@@ -200,8 +210,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
 
     private void OnRandomiseButton()
     {
-        (mMysteryTrack, mWeatherType, mRaceLength) =
-            (false, (WeatherSetup)GameUtility.GetRandom(0, (int)WeatherSetup.Count), (RaceLength)GameUtility.GetRandom(0, (int)RaceLength.Count));
+        mMysteryTrack = false;
+        mWeatherType = (WeatherSetup)GameUtility.GetRandom(0, (int)WeatherSetup.Count);
+        mRaceLength = (RaceLength)GameUtility.GetRandom(0, (int)RaceLength.Count);
         SelectRandomCircuit();
     }
 
@@ -210,7 +221,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         if (LobbyManager.groupManager.IsPlayerHost())
         {
             var options = LobbyManager.GetLobbyOptions();
-            (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
+            options.performanceEnabled = mSliderPerformanceEnabled;
+            options.virtualSafetyCarEnabled = mVirtualSafteyCarEnabled;
             options.performanceNormalized = mSliderPerformanceEnabled ? carPerformanceGapSlider.Value : LobbyTexts.SecondsLostPerLapBySlowestCar;
             LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
             LobbyManager.SetLobbyOptions(options);
@@ -278,7 +290,8 @@ public class UICircuitData : UIElement
 
     public void Setup(CircuitDataListAdapter row)
     {
-        (Circuit, IsMysteryCircuit) = (row.circuit, row.mysteryTrack);
+        Circuit = row.circuit;
+        IsMysteryCircuit = row.mysteryTrack;
         outline.SetActive(!IsMysteryCircuit);
         _mysteryCircuitIcon.SetActive(IsMysteryCircuit);
         var place = IsMysteryCircuit ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);

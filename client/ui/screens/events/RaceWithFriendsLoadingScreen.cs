@@ -47,7 +47,9 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private void JoinRoom(string code)
     {
-        (mInError, mErrorTimerSec, mProgressBar.Value) = (false, 0, 0);
+        mInError = false;
+        mErrorTimerSec = 0;
+        mProgressBar.Value = 0;
         errorLabel.SetActive(false);
         GameUtility.SetActive([mJoinStepLabel.Node, mProgressBar.Node], true);
         FriendsLobby.loginManager.Stop();
@@ -65,7 +67,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
             JoinRoom(previousRoomCode);
             return;
         }
-        (mInError, mErrorTimerSec) = (false, 0);
+        mInError = false;
+        mErrorTimerSec = 0;
         // If he still was in a room, its server doesn't know yet that he has given up returning to it.
         FriendsLobby.Reset(isLeavingKnownToServer: !FriendsLobby.mIsPlayerInLobby);
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(ReturnToRaceOrHome);
@@ -82,7 +85,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         errorLabel.SetLocalisedText(ServerMaintenanceDialogBox.GetReconnectErrorText(error));
         errorLabel.SetActive(true);
         GameUtility.SetActive([mJoinStepLabel.Node, mProgressBar.Node], false);
-        (mInError, mErrorTimerSec) = (true, 0);
+        mInError = true;
+        mErrorTimerSec = 0;
     }
 
     public void OnJoinGroup_Complete(RSPJoinGroup reply)

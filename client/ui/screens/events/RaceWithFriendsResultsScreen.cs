@@ -124,7 +124,9 @@ public class RaceWithFriendsResultsScreen : UIScreen
             if (!results[i].IsPlayersTeam) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
-            (_teamName.Text, _logo.Look, _background.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
+            _teamName.Text = results[i].Name;
+            _logo.Look = results[i].Logo;
+            _background.Team = results[i].Logo;
             // Shows confetti for any place in the upper half. A fixed place wouldn't do, because the number of teams
             // varies from two to ten.
             _background.HasConfetti = 2 * i < results.Count;
@@ -185,13 +187,23 @@ public class UIRaceWithFriendsResultsTeam : UIElement
 
     public void Setup(TeamResult team, int place, int max)
     {
-        (mIsOwnTeam, mIsComputerTeam, mColour, mFractionOfLeaderPoints) = (team.IsPlayersTeam, team.IsComputerTeam, team.Logo.Primary, team.Points / (float)max);
-        (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
+        mIsOwnTeam = team.IsPlayersTeam;
+        mIsComputerTeam = team.IsComputerTeam;
+        mColour = team.Logo.Primary;
+        mFractionOfLeaderPoints = team.Points / (float)max;
+        position.Text = $"{place}";
+        points.Text = $"{team.Points}";
+        teamName.Text = team.Name;
+        logo.badge.Look = team.Logo;
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
         position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam ? Theme.SoftTextColour : Theme.Bone;
-        UIBuilder.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
-        (mPlayfabID, mProfilePictureUrl) = (team.Id, team.ProfilePictureUrl);
+        UIBuilder.Fill(drivers, team.Drivers, (head, driver) => {
+            head.Look = driver;
+            head.Team = team.Logo.Primary;
+        });
+        mPlayfabID = team.Id;
+        mProfilePictureUrl = team.ProfilePictureUrl;
         openProfileButton.SetActive(team is { Id.Length: > 0, IsComputerTeam: false });
         mBackground.Repaint();
     }
@@ -220,8 +232,10 @@ public class UIRaceWithFriendsResultsDriver : UIElement
 
     public void Setup(FriendsRaceDriver driver, SKColor team)
     {
-        (portrait.Look, portrait.Team) = (driver.Portrait, team);
-        (firstName.Text, lastName.Text) = (driver.First, driver.Last);
+        portrait.Look = driver.Portrait;
+        portrait.Team = team;
+        firstName.Text = driver.First;
+        lastName.Text = driver.Last;
         flag.SetNationality(driver.Country);
         position.Text = GameUtility.OrdinalString(driver.Position);
         points.SetLocalisedText(Texts.PointsTotal, driver.Points);

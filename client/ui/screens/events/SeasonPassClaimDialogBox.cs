@@ -16,9 +16,13 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(376, 468, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
+        closesWithPage = true;
         dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 140);
+        sky.Kind = PanelGradientKind.Reward;
+        sky.Head = true;
+        sky.FadeHeight = 140;
         dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
         dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Borderless).At(88, 36, 40, 40).IgnoreLayout();
         dialog.Close(out var closeButton);
@@ -33,7 +37,10 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     public void Show(int level, SeasonPassClaimPath path, SeasonPassReward granted)
     {
-        (mSeasonPassID, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
+        mSeasonPassID = Pass.mSeasonPassData!.data.id;
+        mLevel = level;
+        mPath = path;
+        mIsClaiming = false;
         title.SetLocalisedText(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
         reward.Setup(RewardLooks.GetLook(granted), RewardState.NotReached);

@@ -179,8 +179,9 @@ public class UISeasonPassLevelEntry : UIElement
     /// <param name="level">The level of the season pass. The player gets the rewards of level 0 without any progress.</param>
     public void Setup(int level, int reachedLevel, float progress)
     {
-        (_progressSegment.Level, _progressSegment.FilledShare, _progressSegment.IsHighestReachedLevel) =
-            (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
+        _progressSegment.Level = level;
+        _progressSegment.FilledShare = level < reachedLevel ? 1 : level == reachedLevel ? progress : 0;
+        _progressSegment.IsHighestReachedLevel = level == reachedLevel - 1;
         Show(premiumReward, previewPremiumRewardButton, level, SeasonPassClaimPath.Premium);
         Show(freeReward, previewFreeRewardButton, level, SeasonPassClaimPath.Free);
     }
@@ -309,7 +310,9 @@ public sealed class SunBackground : CachedGraphic
         using var leafPaint = new SKPaint { IsAntialias = true };
         for (var i = 0; i < 70; i++)
         {
-            var (x, y, sizeFactor) = (Next() * box.Width, Next(), Next());
+            var x = Next() * box.Width;
+            var y = Next();
+            var sizeFactor = Next();
             switch (Background.AirParticles)
             {
                 case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizonY * .8f, .7f + sizeFactor * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;

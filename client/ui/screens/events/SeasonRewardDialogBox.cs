@@ -14,7 +14,8 @@ public class SeasonRewardDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(912, 432, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
         dialog.Title(Texts.WeekIsOver);
         dialog.Panel.Tabs(tabs =>
         {

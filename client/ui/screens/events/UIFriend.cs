@@ -42,9 +42,11 @@ public abstract class UIFriend : UIElement
     public virtual void Setup(FriendData friend)
     {
         mFriendData = friend;
-        (displayName.Text, logo.badge.Look) = (friend.DisplayName, CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics));
+        displayName.Text = friend.DisplayName;
+        logo.badge.Look = CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics);
         logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
-        var (timeSinceLogin, isOnline) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsOnline(friend));
+        var timeSinceLogin = ServerTime.GetCurrentServerTime() - friend.LastLogin;
+        var isOnline = FacebookFriendsManager.IsOnline(friend);
         onlineIcon.SetActive(isOnline);
         recentlyOnlineIcon.SetActive(!isOnline);
         var lastLoginText = timeSinceLogin.TotalDays >= 1 ? Localisation.Format(timeSinceLogin.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)timeSinceLogin.TotalDays)

@@ -9,7 +9,9 @@ public class UILobbyMembersDetails : UIElement
     {
         members = slots.AddMany<UILobbyMember>(LobbyScreen.MaxPlayers);
         var places = slots.Node.Add<StartingGridLayout>();
-        (places.MinChildWidth, places.LowerLaneIndent, places.Gap) = (120, 36, 14);
+        places.MinChildWidth = 120;
+        places.LowerLaneIndent = 36;
+        places.Gap = 14;
     }, "Slots").AlongLeft(820);
 
     public void Setup(LobbyView lobby, bool isHost)

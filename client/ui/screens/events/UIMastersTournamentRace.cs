@@ -33,7 +33,8 @@ public class UIMastersTournamentRace : RaceKindCard
 
     public void RefreshPanel()
     {
-        var (open, active) = (IsUnlocked, Tournament.TournamentActive);
+        var open = IsUnlocked;
+        var active = Tournament.TournamentActive;
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, GetFirstPrizeText());
         icon.Color = CurrencyColours.GetCurrencyColour(Career.CurrencyType.TournamentTokens);

@@ -47,7 +47,8 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         backing.SetActive(isPlayer || !friendsOnly);
         playerContainer.SetActive(isPlayer);
         botContainer.SetActive(!isPlayer && !friendsOnly);
-        (displayName.Text, teamLogo.badge.Look) = (lobbySlot.Name, lobbySlot.Logo);
+        displayName.Text = lobbySlot.Name;
+        teamLogo.badge.Look = lobbySlot.Logo;
         teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
     }
 }

@@ -28,7 +28,8 @@ public static class WeeklyEventPageLayouts
                 trophy.TrophyName = "GoldCup";
                 pointsAndPlaceBox.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
             }).Right(24, 88, 352, 140).On(Surface.Panel);
-            (points, position) = (sum, place);
+            points = sum;
+            position = place;
         }
 
         /// <param name="price">Lays out the price and the buttons beside it.</param>
@@ -39,13 +40,17 @@ public static class WeeklyEventPageLayouts
             page.Box(prize =>
             {
                 prize.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 76);
-                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 50, .8f);
+                sky.Kind = PanelGradientKind.Dusk;
+                sky.Head = true;
+                sky.FadeHeight = 50;
+                sky.SunY = .8f;
                 prize.Add(out view).Fill(0, 18, 0, 66);
                 view.presetAngle = SideCamera.Angles.RivalB;
                 prize.Heading(out title).AlongBottom(26, 46, 24, 150).ShrinkToFit(16);
                 price(prize);
             }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
-            (car, name) = (view, title);
+            car = view;
+            name = title;
         }
     }
 }

@@ -159,7 +159,10 @@ public sealed class RaceButtonContent : Component
 
     internal void Set(ButtonGraphic buttonFace, Icon icon, Label name, Label text)
     {
-        (_buttonGraphic, _icon, _nameLabel, _descriptionLabel) = (buttonFace, icon, name, text);
+        _buttonGraphic = buttonFace;
+        _icon = icon;
+        _nameLabel = name;
+        _descriptionLabel = text;
         // While the button is disabled, its name is paler.
         buttonFace.AddTintedGraphic(name, Theme.Bone);
     }

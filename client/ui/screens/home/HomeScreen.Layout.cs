@@ -59,11 +59,14 @@ public partial class HomeScreen
         // Lets the buttons for news, event and tournament become narrower. Otherwise, they would cover the button for the next race.
         foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventButton.Node, 236), (tournamentButton.Node, 180), (tournamentButton.button.Node, 180) })
             buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
-        (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventButton.Node.GetAllBelow<Label>().First());
+        headline = newsButton.Node.GetAllBelow<Label>().First();
+        eventName = eventButton.Node.GetAllBelow<Label>().First();
         headline.Style = eventName.Style = TextStyles.Small;
         headline.IsPlainText = headline.ShouldAvoidAbbreviations = true;
         page.LayoutLargestButton(entry => entry.Add(out careerRace).Fill());
-        (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
+        CareerRaceButton = careerRace.raceButton;
+        CareerRaceCountdown = careerRace.calendarButton.Node;
+        RaceTrackText = careerRace.trackName;
         page.LayoutNavigationButtons(LayoutPageLinks);
         page.LayoutTiles(tileRow =>
         {
@@ -109,9 +112,11 @@ public partial class HomeScreen
             AllEventsTierInfo = AllEventsDevLock;
             races.Add(out ExhibitionButton).Fill();
             races.Add(out TournamentButton).Fill();
-            (ExhibitionButton.raceMode, TournamentButton.raceMode) = (GameModes.Exhibition, GameModes.Tournament);
+            ExhibitionButton.raceMode = GameModes.Exhibition;
+            TournamentButton.raceMode = GameModes.Tournament;
             ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
-            (TournamentRaceButton, TournamentRaceCountdown) = (TournamentButton.raceButton, TournamentButton.raceCountdownObject);
+            TournamentRaceButton = TournamentButton.raceButton;
+            TournamentRaceCountdown = TournamentButton.raceCountdownObject;
             races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().GetNode(out ExhibitionEvent);
             new UIBuilder(TournamentButton.Node).Row(tournament =>
             {

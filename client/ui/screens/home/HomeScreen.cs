@@ -242,7 +242,7 @@ public partial class HomeScreen : UIScreen
         TournamentRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Tournament));
         ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.IsSelfActive);
         CareerRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Championship));
-        TournamentEvent.SetActive(availableRaces.IsAutoEntryOn || availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament));
+        TournamentEvent.SetActive(availableRaces.IsAutoEntryOn || (availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament)));
         ExhibitionEvent.SetActive(false);
         if (availableRaces.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(),
             UITextCountdown.TextUpdateRate.Minutes);
@@ -294,7 +294,8 @@ public partial class HomeScreen : UIScreen
     /// </summary>
     private void ShowEvent(bool areEventsLocked)
     {
-        var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
+        var events = Game.instance.eventManager;
+        var running = Game.instance.eventManager.IsEventRunning();
         var currentEvent = !areEventsLocked && (running || events.GetEventData() is { state: EventData.State.Announcement })
             && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent)
             ? events.GetEventLocalData() : null;

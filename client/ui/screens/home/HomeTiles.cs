@@ -90,7 +90,11 @@ public sealed class UIHomeScreenStrategies : UIElement
     {
         var strategy = UIStrategy.AreStrategiesUnlocked ? Game.instance.player.team.GetCar(car).strategy?.data : null;
         icon.SetActive(strategy != null);
-        if (strategy != null) (icon.Name, icon.Color) = (strategy.trait!.iconName, Theme.GetRarityColours(Math.Min(strategy.UnlockSeries, 5)).Light);
+        if (strategy != null)
+        {
+            icon.Name = strategy.trait!.iconName;
+            icon.Color = Theme.GetRarityColours(Math.Min(strategy.UnlockSeries, 5)).Light;
+        }
     }
 }
 
@@ -108,12 +112,14 @@ public class UIHomeScreenCarButton : Component
 
     public void LayoutTile(Tile on)
     {
-        (tile, buildPartButton) = (on, on.text.Node);
+        tile = on;
+        buildPartButton = on.text.Node;
         new UIBuilder(on.picture).Add(out picture).Fill(8, 14, 104, 58);
         var buttonUi = new UIBuilder(on.button.Node);
         buttonUi.Add(out car1Perf).Right(14, 20, 84, 18);
         buttonUi.Add(out car2Perf).Right(14, 40, 84, 18);
-        (car1Perf.number.Text, car2Perf.number.Text) = ("1", "2");
+        car1Perf.number.Text = "1";
+        car2Perf.number.Text = "2";
         buttonUi.Row(row =>
         {
             partWidget = row.AddMany<UIPartDevInfoWidget>(BuildablePartTypes.Length);
@@ -135,7 +141,8 @@ public class UIHomeScreenCarButton : Component
 
     public void Refresh()
     {
-        var (team, parts) = (Game.instance.player.team, Game.instance.partsManager);
+        var team = Game.instance.player.team;
+        var parts = Game.instance.partsManager;
         picture.Setup(CarRenderManager.instance.GetPlayerLiveryData());
         if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship)
         {
@@ -169,14 +176,19 @@ public sealed class CarPerformanceBar : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (6, Align.Centre, false);
+        row.Spacing = 6;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         ui.Text(out number, "", TextStyles.NameSmall, TextColour.Faint).Width(8);
         ui.Bar(out bar, 5).Grow();
         ui.Text(out value, "", TextStyles.NameSmall, alignment: Align.End).Width(28);
     }
 
-    public void Setup(int performance, int minPerformance, int maxPerformance) =>
-        (value.Text, bar.Value) = ($"{performance}", (performance - minPerformance) / (float)Math.Max(1, maxPerformance - minPerformance));
+    public void Setup(int performance, int minPerformance, int maxPerformance)
+        {
+            value.Text = $"{performance}";
+            bar.Value = (performance - minPerformance) / (float)Math.Max(1, maxPerformance - minPerformance);
+        }
 }
 
 /// <summary>The state of a part department: idle, building (with the remaining time), finished, or still locked.</summary>
@@ -191,7 +203,9 @@ public sealed class UIPartDevInfoWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (2, Align.Centre, false);
+        row.Spacing = 2;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
         // The font is small, because all three departments may show a remaining time side by side.
@@ -367,7 +381,7 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || HqUpgradeTimeLeft == null && ProjectTimeLeft == null) return;
+        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || (HqUpgradeTimeLeft == null && ProjectTimeLeft == null)) return;
         ShowRemainingBuildTimes();
         if (HqUpgradeTimeLeft <= TimeSpan.Zero || ProjectTimeLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
     }

@@ -9,7 +9,8 @@ public readonly record struct RaceAvailability(GameModes Mode, int Series, bool 
     public static RaceAvailability GetCurrent()
     {
         var game = Game.instance;
-        var (series, unlock) = (game.player.playerChampionshipData.currentSeriesID, game.titleDataManager.balanceDataTable.tournamentUnlockTier);
+        var series = game.player.playerChampionshipData.currentSeriesID;
+        var unlock = game.titleDataManager.balanceDataTable.tournamentUnlockTier;
         return new(MultiplayerClient.instance.data.mGameMode, series, game.raceQueueManager.isInQueue, PlayWithFriends.IsPlayerInLobby(), unlock,
             series >= unlock && game.tournamentManager.TournamentActive, game.raceQueueManager.isNotifyActive);
     }

@@ -14,7 +14,8 @@ public class UIHomeScreenLeaderboardController : Component
 
     public void OnEnter()
     {
-        (currentLeaderboardKind, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
+        currentLeaderboardKind = ContainerType.GlobalLeaderboard;
+        mInternalDisplayTimer = displayTime;
         Show(LeaderboardType.League);
         AllLeaderboards.GetLeaderboardsAsync(hasLoaded =>
         {

@@ -7,7 +7,9 @@ public class UIHomeScreenSeasonReward : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (6, Align.Centre, false);
+        row.Spacing = 6;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         ui.Small(Texts.WeeklyRaceCount);
         ui.Segments(out races, 5, pips: true).Height(12);
         ui.Text(out racesCompleted, "", TextStyles.NameSmall, TextColour.Soft);
@@ -15,7 +17,8 @@ public class UIHomeScreenSeasonReward : UIElement
 
     public void Setup()
     {
-        var (completedRaceCount, whole) = (Game.instance.playerRank.numWeeklyRaces, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces);
+        var completedRaceCount = Game.instance.playerRank.numWeeklyRaces;
+        var whole = Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces;
         (races.Count, races.FilledCount, races.Node.Rect.Width) = (whole, completedRaceCount, whole * 13);
         racesCompleted.Text = $"{Math.Min(whole, completedRaceCount)}/{whole}";
     }

@@ -93,7 +93,9 @@ public class HomeScreenShopButton : UIElement
         button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Normal;
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (10, Align.Centre, false);
+        row.Spacing = 10;
+        row.CrossAxisAlignment = Align.Centre;
+        row.ShouldStretchChildren = false;
         new PlacedElement(ui.Node).Pad(12, 0, 14, 0).Height(32);
         ui.Icon(out shopIcon, "store", 18);
         ui.Small(out label, "", TextColour.Bone);
@@ -102,7 +104,9 @@ public class HomeScreenShopButton : UIElement
 
     protected void ShowOffer(string icon, SKColor colour, string name, Action open)
     {
-        (shopIcon.Name, shopIcon.Color, mOnOpen) = (icon, colour, open);
+        shopIcon.Name = icon;
+        shopIcon.Color = colour;
+        mOnOpen = open;
         label.SetLocalisedText(name);
     }
 }

@@ -59,7 +59,8 @@ public class EngineerApplicationsScreen : UIScreen
         }
 
         // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
-        var (ovr, isContractEnding) = (PlayersHeadquarters.engineerManager.engineer?.ovr ?? 0, PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 });
+        var ovr = PlayersHeadquarters.engineerManager.engineer?.ovr ?? 0;
+        var isContractEnding = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
         var best = PlayersHeadquarters.engineerManager.GetApplicantSlotsBestFirst()[0];
         var isApplicantBetter = PlayersHeadquarters.engineerManager.GetApplicant(best)?.ovr > ovr;
         for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetIsMainButton(isApplicantBetter && slot == best);

@@ -12,7 +12,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         dialog.Content.Space(222);
         dialog.Content.Text(out nameText, "", TextStyles.NameLarge, TextColour.Soft, Align.Centre);
         dialog.Content.Text(out descriptionText, "", TextStyles.Title with { Size = 30, LineHeight = 34 }, TextColour.Bone, Align.Centre).Height(102);
-        (descriptionText.Wrap, descriptionText.MaxLines) = (true, 3);
+        descriptionText.Wrap = true;
+        descriptionText.MaxLines = 3;
         dialog.Content.Row(done =>
         {
             done.Icon("check", 20, TextColour.Good);
@@ -33,7 +34,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         nameText.SetLocalisedText(project.name);
         descriptionText.SetLocalisedText(project.desc);
         hqLevel.Setup(project.hqLvl);
-        (icon.Name, icon.Color) = (ProjectIcons.Icon(project), Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
+        icon.Name = ProjectIcons.Icon(project);
+        icon.Color = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Good, Theme.Bone, .2f);
         AudioManager.instance.rewardingJingle.Play();
         return true;
     }

@@ -59,9 +59,14 @@ public class HQProjectsScreen : UIScreen
     {
         base.Refresh();
         // Selects a project that has just been finished, so that the player sees its effect.
-        if (!PlayersHeadquarters.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
+        if (!PlayersHeadquarters.projects.IsBuilding() && mRunningProjectID is { } finished)
+        {
+            mTargetProjectId = finished;
+            mRunningProjectID = null;
+        }
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
-        var (rows, levels) = (AssignProjectsToRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
+        var rows = AssignProjectsToRows();
+        var levels = Enumerable.Range(1, Projects.Max(project => project.hqLvl));
         tree.HeaderBackgroundColours = [.. levels.Select(level =>
             level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.DarkerNavy, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent,
@@ -104,7 +109,8 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnUpdate();
         var running = PlayersHeadquarters.projects.GetProjectInProgress();
-        var (project, upgradeTimeLeft) = (PlayersHeadquarters.GetProjectTimeLeft(), PlayersHeadquarters.GetUpgradeTimeLeft());
+        var project = PlayersHeadquarters.GetProjectTimeLeft();
+        var upgradeTimeLeft = PlayersHeadquarters.GetUpgradeTimeLeft();
         if (running != null) mRunningProjectID = running.ProjectID;
         var second = Headquarters.ServerTimeMilliseconds / 1000;
         if (second == mLastSecond) return;
@@ -143,7 +149,9 @@ public class UIProject : UIElement
         {
             column.TextLine(out nameText);
             column.Body(out descriptionText).ShrinkToFit(20);
-            (descriptionText.Style, descriptionText.Color, descriptionText.MaxLines) = (TextStyles.Title with { Size = 32, LineHeight = 35 }, Theme.Bone, 2);
+            descriptionText.Style = TextStyles.Title with { Size = 32, LineHeight = 35 };
+            descriptionText.Color = Theme.Bone;
+            descriptionText.MaxLines = 2;
             column.Space();
             column.Column(costsColumn =>
             {
@@ -181,8 +189,10 @@ public class UIProject : UIElement
 
     public void Setup(Project inProject, Project.State inState)
     {
-        (mProject, mState) = (inProject, inState);
-        (picture.Icon, picture.Colour) = (ProjectIcons.Icon(inProject), UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone);
+        mProject = inProject;
+        mState = inState;
+        picture.Icon = ProjectIcons.Icon(inProject);
+        picture.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         hqLevel.Setup(inProject.hqLvl);
         nameText.SetLocalisedText(inProject.name);
         descriptionText.SetLocalisedText(inProject.desc);

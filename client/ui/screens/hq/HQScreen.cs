@@ -86,7 +86,7 @@ public class HQScreen : UIScreen
         base.OnUpdate();
         if (levelWidget.upgradeFinished
             || PlayersHeadquarters.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero
-            || PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.GetProjectTimeLeft() < TimeSpan.Zero)
+            || (PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.GetProjectTimeLeft() < TimeSpan.Zero))
             HeadquartersUpgrade.OnTimerExpired();
     }
 }
@@ -292,8 +292,9 @@ public class UIHeadquartersStaffWidget : UIElement
 
     public void Setup()
     {
-        var (now, capacity, free) = (PlayersHeadquarters.GetCurrentStaff(), PlayersHeadquarters.GetMaxStaffForCurrentHQLevel(),
-            Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()));
+        var now = PlayersHeadquarters.GetCurrentStaff();
+        var capacity = PlayersHeadquarters.GetMaxStaffForCurrentHQLevel();
+        var free = Math.Max(0, PlayersHeadquarters.GetAvalibleStaff());
         currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{capacity}";
         avalibleStaff.SetLocalisedText(Texts.PeopleFree, free);
         occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);

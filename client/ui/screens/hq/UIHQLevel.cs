@@ -24,7 +24,8 @@ public sealed partial class UIBuilder
     {
         var levelBadge = Tag(out var number);
         level = levelBadge.Node.Add<UIHQLevel>();
-        (level.levelNumber, level.levelColour) = (number, levelBadge.Node.Get<SlantedBackground>()!);
+        level.levelNumber = number;
+        level.levelColour = levelBadge.Node.Get<SlantedBackground>()!;
         return levelBadge.FitToContent(true, false);
     }
 }

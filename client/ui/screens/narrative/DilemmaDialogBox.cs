@@ -40,7 +40,10 @@ public class DilemmaDialogBox : UIDialogBox
             dialog.Content.Space(4);
             dialog.Content.Row(footer => footer.MainButton(out continueButton, Texts.GiveAnswer, "").Width(260), alignment: Align.End).Height(56);
         });
-        (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (mSpeaker.driverPortrait, mSpeaker.engineerPortrait, mSpeaker.mediaObject, mSpeaker.mediaLogo);
+        driverPortrait = mSpeaker.driverPortrait;
+        engineerPortrait = mSpeaker.engineerPortrait;
+        mediaObject = mSpeaker.mediaObject;
+        mediaLogo = mSpeaker.mediaLogo;
         senderName.IsPlainText = true;
         toggles = [.. options.Select(option => option.toggle)];
         foreach (var toggle in toggles)
@@ -71,13 +74,15 @@ public class DilemmaDialogBox : UIDialogBox
     private void ResetToggles()
     {
         foreach (var toggle in toggles) toggle.SetWithoutEvent(false);
-        (mUpdate, continueButtonInteractable) = (false, false);
+        mUpdate = false;
+        continueButtonInteractable = false;
     }
 
     protected override void OnLateFrame()
     {
         if (!mUpdate) return;
-        (mUpdate, continueButtonInteractable) = (false, Array.Exists(toggles, toggle => toggle.On));
+        mUpdate = false;
+        continueButtonInteractable = Array.Exists(toggles, toggle => toggle.On);
     }
 
     private void SetupSender(Dilemma.Sender sender)
@@ -130,7 +135,8 @@ public class DilemmaDialogBox : UIDialogBox
     private DriverInventoryItem? FindAskingDriver(Dilemma.Sender sender)
     {
         if (Game.instance.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;
-        var (one, other) = (first.GetOverallStat(false), second.GetOverallStat(false));
+        var one = first.GetOverallStat(false);
+        var other = second.GetOverallStat(false);
         if (one == other) return mDriverSubject ?? first;
         return one > other == (sender == Dilemma.Sender.BestDriver) ? first : second;
     }
@@ -144,9 +150,15 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
     private void ShowTweetAboutAnswer(int tweet)
     {
-        var (sender, press, onDilemmaCompleted, textVariables) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
+        var sender = mSender;
+        var press = mPress;
+        var onDilemmaCompleted = mDilemmaCompleteCallback;
+        var textVariables = new StringVariableParser { subject = mDriverSubject };
         Hide();
-        (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
+        mSender = null;
+        mPress = null;
+        mDriverSubject = null;
+        mDilemmaCompleteCallback = null;
         if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDilemmaCompleted, values: textVariables);
         else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDilemmaCompleted, values: textVariables);
     }

@@ -31,7 +31,8 @@ public class TweetDialogBox : UIDialogBox
                 who.Text(out senderType, "", TextStyles.NameSmall, TextColour.Soft);
             }, 16).Height(49);
             dialog.Content.Text(out tweetText, "", TextStyles.Title).Grow().ShrinkToFit(22);
-            (tweetText.Wrap, tweetText.MaxLines) = (true, 4);
+            tweetText.Wrap = true;
+            tweetText.MaxLines = 4;
             traits = new UITemporaryTrait[2];
             dialog.Content.Row(footer =>
             {
@@ -42,7 +43,10 @@ public class TweetDialogBox : UIDialogBox
             senderName.IsPlainText = senderHandle.IsPlainText = true;
             backButtons = [continueButton!];
         });
-        (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
+        driverPortrait = speaker.driverPortrait;
+        engineerPortrait = speaker.engineerPortrait;
+        mediaObject = speaker.mediaObject;
+        mediaLogo = speaker.mediaLogo;
         (builder, GMAHead) = (speaker.AddCharacterPortrait(ConstructionManagerPortrait, Theme.FromHex("F0A13C")),
             speaker.AddCharacterPortrait(GoverningBodyPresidentPortrait, Theme.FromHex("5B6BB5")));
     }
@@ -100,14 +104,16 @@ public class TweetDialogBox : UIDialogBox
     {
         ShowSpeaker(mediaObject);
         mediaLogo.Look = PressLogos.GetLogo(press_entry.GetLogoIndex());
-        (senderName.Text, senderHandle.Text) = (press_entry.GetName(), press_entry.GetHandle());
+        senderName.Text = press_entry.GetName();
+        senderHandle.Text = press_entry.GetHandle();
         senderType.SetLocalisedText(Texts.Press);
     }
 
     public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
     {
         ShowSpeaker(unique_entry.GetLogoIndex() switch { GoverningBodyPresidentLogoIndex => GMAHead, ConstructionManagerLogoIndex => builder, _ => null });
-        (senderName.Text, senderHandle.Text) = (unique_entry.GetName(), unique_entry.GetHandle());
+        senderName.Text = unique_entry.GetName();
+        senderHandle.Text = unique_entry.GetHandle();
         senderType.SetLocalisedText(unique_entry.GetLogoIndex() == GoverningBodyPresidentLogoIndex ? Texts.Federation : Texts.Builder);
     }
 
@@ -137,7 +143,8 @@ public class TweetDialogBox : UIDialogBox
     /// <summary>Closes the post or shows the next one, and then runs the action that waited for this post to be closed.</summary>
     public override void OnBackButton()
     {
-        var (onDone, tweetManager) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);
+        var onDone = mOnCloseAction;
+        var tweetManager = Game.IsActive() ? Game.instance.tweetManager : null;
         if (tweetManager?.HasQueuedTweets() == true) tweetManager.ShowNextTweetInQueue();
         else
         {

@@ -26,7 +26,9 @@ public class UIDilemmaOption : UIElement
         ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card => card.Column(column =>
         {
             column.Text(out optionText, "", TextStyles.NameLarge).Grow();
-            (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
+            optionText.Wrap = true;
+            optionText.MaxLines = 2;
+            optionText.Vertical = Align.Start;
             column.Add(out driverXP);
             column.Add(out driverTempTrait);
             column.Add(out engineerPerf);
@@ -39,7 +41,8 @@ public class UIDilemmaOption : UIElement
             column.TextLine(Texts.NothingChanges).Height(40).GetNode(out noOutcome);
         }, 0).Pad(20, 16, 20, 8).Fill()).Fill();
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
-        (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
+        engineerRel.engineerStat = Engineer.Stat.PartReliability;
+        engineerPit.engineerStat = Engineer.Stat.PitstopTime;
 
         // This purchase button stays hidden. When the player presses the dialog's own button, the dialog presses
         // this one, because a purchase button also handles an answer that the player can't afford.
@@ -49,7 +52,12 @@ public class UIDilemmaOption : UIElement
     /// <param name="onWaitingForBackendChanged">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnBusyChanged) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
+        mIndex = index;
+        mOption = option;
+        mDriver = driver;
+        mIsInterview = is_interview;
+        mOnAnswered = onAnswered;
+        mOnBusyChanged = onWaitingForBackendChanged;
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -57,7 +65,8 @@ public class UIDilemmaOption : UIElement
         foreach (var row in rows) hasEffect |= row.Setup(outcome);
         noOutcome.SetActive(!hasEffect);
 
-        var (cash, tokenCost) = (Math.Max(0, -(outcome.MN ?? 0)), Math.Max(0, -(outcome.PT ?? 0)));
+        var cash = Math.Max(0, -(outcome.MN ?? 0));
+        var tokenCost = Math.Max(0, -(outcome.PT ?? 0));
         button.showFinanceDialogBox = cash + tokenCost > 0;
         button.Setup(new() { title = Texts.Dilemma, money = cash, tokens = tokenCost }, OnButton, true);
     }
@@ -157,7 +166,8 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 
         // For the engineer's pit stop skill, show how many seconds a pit stop takes, not the value of the skill.
         var engineerManager = Game.instance.headquarters.engineerManager;
-        var (pitStopTimeBefore, pitStopTimeAfter) = (engineerManager.GetPitStopTime(LeadEngineer), engineerManager.GetPitStopTime(new() { pitstop = next }));
+        var pitStopTimeBefore = engineerManager.GetPitStopTime(LeadEngineer);
+        var pitStopTimeAfter = engineerManager.GetPitStopTime(new() { pitstop = next });
         statValue.Text = GameUtility.FormatSeconds(pitStopTimeAfter);
         return Show(iconName, name, $"({GameUtility.GetDisplayedDifference(pitStopTimeAfter, pitStopTimeBefore):+0.0;-0.0;0.0})", pitStopTimeAfter < pitStopTimeBefore);
     }

@@ -43,7 +43,8 @@ public class ConnectionStatusDialogBox : UIDialogBox
     public void Show(bool isConnectionLost = true)
     {
         if (mOnScreen && mIsConnectionLost == isConnectionLost) return;
-        (mOnScreen, mIsConnectionLost) = (true, isConnectionLost);
+        mOnScreen = true;
+        mIsConnectionLost = isConnectionLost;
         connectionLostNotice.SetActive(isConnectionLost);
         connectionSlowNotice.SetActive(!isConnectionLost);
         _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);

@@ -86,7 +86,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public void Show(IReadOnlyList<CosmeticAward> granted)
     {
         UIBuilder.Fill(rewards, granted, (row, award) => row.Setup(award));
-        (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
+        mLivery = granted.FirstOrDefault(award => award.Livery != null)?.Livery;
+        mFirst = granted[0].Kind;
         mPanel.Rect.Height = Math.Min(Max, HeightWithoutRows + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
@@ -135,7 +136,8 @@ public class CosmeticAwardedEntry : UIElement
         bracket.Text = award.PlaceRangeName;
         text.SetLocalisedText(award.Text);
         text.SetActive(award.Text.Length > 0);
-        (icon.Look, banner.Banner) = (award.Logo, award.Banner);
+        icon.Look = award.Logo;
+        banner.Banner = award.Banner;
         carRender.Setup(award.Livery);
         icon.SetActive(award.Kind is CosmeticType.logo or CosmeticType.logobackground);
         carRender.SetActive(award.Kind == CosmeticType.livery);

@@ -35,14 +35,19 @@ public class EditProfileScreen : UIScreen
     public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
         if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen)
-            (screen._initialTab, screen._initialCosmeticItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
+            {
+                screen._initialTab = (Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type));
+                screen._initialCosmeticItemID = id;
+            }
     });
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.EditCard;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        (cosmeticToggle, ownedItemCountLabel, newItems) = (new Toggle[(int)Mode.Count], new Label[CosmeticTabs.Length], new NotificationBadge[CosmeticTabs.Length]);
+        cosmeticToggle = new Toggle[(int)Mode.Count];
+        ownedItemCountLabel = new Label[CosmeticTabs.Length];
+        newItems = new NotificationBadge[CosmeticTabs.Length];
         page.Ui.Tabs(tabs =>
         {
             for (var i = 0; i < CosmeticTabs.Length; i++)
@@ -56,7 +61,8 @@ public class EditProfileScreen : UIScreen
         page.Ui.Add(out playerProfile).At(24, 144, 584, 236);
         page.Ui.Box(panel =>
         {
-            (lists, _cosmeticGridsByTab) = (new ScrollView[CosmeticTabs.Length], new GridGroup[CosmeticTabs.Length]);
+            lists = new ScrollView[CosmeticTabs.Length];
+            _cosmeticGridsByTab = new GridGroup[CosmeticTabs.Length];
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
@@ -90,7 +96,8 @@ public class EditProfileScreen : UIScreen
         cosmeticToggle[(int)first].SetWithoutEvent(true);
         SetMode(first);
         if (_initialCosmeticItemID is { } id) OnCosmeticSelected(id, CosmeticTabs[(int)first].Type);
-        (_initialTab, _initialCosmeticItemID) = (null, null);
+        _initialTab = null;
+        _initialCosmeticItemID = null;
     }
 
     public override void Refresh()
@@ -122,7 +129,8 @@ public class EditProfileScreen : UIScreen
 
     private void Fill(int kind)
     {
-        var (type, entries) = (CosmeticTabs[kind].Type, _cosmeticEntriesByTab[kind]);
+        var type = CosmeticTabs[kind].Type;
+        var entries = _cosmeticEntriesByTab[kind];
         var items = GetVisibleItems(type);
         while (entries.Count < items.Count) entries.Add(_entryTemplate.Create(_cosmeticGridsByTab[kind].Node));
         for (var i = 0; i < entries.Count; i++)

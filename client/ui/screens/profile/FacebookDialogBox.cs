@@ -13,7 +13,8 @@ public class FacebookDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
         dialog.Title(Texts.LinkProfileTitle);
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var closeButton);
@@ -35,7 +36,8 @@ public class FacebookDialogBox : UIDialogBox
 
     public void Show(OpenMode mode)
     {
-        var (isWaitingForReply, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
+        var isWaitingForReply = mode == OpenMode.DisplayProgress;
+        var reward = FacebookRewardsManager.GetReward();
         rewardPanel.SetActive(!isWaitingForReply && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
         pleaseWaitRow.SetActive(isWaitingForReply);
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);

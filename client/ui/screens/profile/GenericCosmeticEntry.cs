@@ -32,9 +32,12 @@ public class GenericCosmeticEntry : UIElement
         Label unlockHelpText = null!;
         ui.Box(bubble => bubble.Small(out unlockHelpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help")
             .On(Surface.Dialog).GetNode(out var unlockHelpBubble).Hidden();
-        (unlockHelpText.Wrap, unlockHelpText.Horizontal, unlockHelpText.Vertical) = (true, Align.Centre, Align.Centre);
+        unlockHelpText.Wrap = true;
+        unlockHelpText.Horizontal = Align.Centre;
+        unlockHelpText.Vertical = Align.Centre;
         unlockPopup = unlockHelpBubble.Add<UnlockHelpPopup>();
-        (unlockPopup.openButton, unlockPopup.unlockText) = (unlockHelpButton, unlockHelpText);
+        unlockPopup.openButton = unlockHelpButton;
+        unlockPopup.unlockText = unlockHelpText;
         ui.Badge(out isNew).Right(-4, -4, 20, 20);
         _selectionRing.CatchesTouches = false;
         _selectionRing.Painter = (canvas, rect) =>
@@ -46,7 +49,9 @@ public class GenericCosmeticEntry : UIElement
 
     public void SetData(CosmeticType type, CosmeticContainer item, bool owned, Action<string, CosmeticType> onSelected)
     {
-        (Type, Id, _onSelected) = (type, item.ID, onSelected);
+        Type = type;
+        Id = item.ID;
+        _onSelected = onSelected;
         logo.SetActive(type is CosmeticType.logo or CosmeticType.logobackground);
         banner.SetActive(type == CosmeticType.banner);
         motto.SetActive(type == CosmeticType.motto);
@@ -60,7 +65,8 @@ public class GenericCosmeticEntry : UIElement
 
     public void SetState(bool isSelected, bool isNewItem)
     {
-        (_isSelected, isNew.Waiting) = (isSelected, isNewItem);
+        _isSelected = isSelected;
+        isNew.Waiting = isNewItem;
         _selectionRing.Repaint();
     }
 }

@@ -17,7 +17,9 @@ public class LanguageSelectDialogBox : UIDialogBox
         dialog.Content.Row(row =>
         {
             row.Stepper(out var selection).Grow();
-            (languageLeftButton, languageLabel, languageRightButton) = (selection.decrementButton, selection.displayText[0], selection.incrementButton);
+            languageLeftButton = selection.decrementButton;
+            languageLabel = selection.displayText[0];
+            languageRightButton = selection.incrementButton;
             languageCounters = selection.pips[..Localisation.supportedLanguages.Count];
             for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < languageCounters.Length);
             selection.Enabled = false;

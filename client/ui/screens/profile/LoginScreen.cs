@@ -77,7 +77,8 @@ public class LoginScreen : UIScreen
         GameUtility.ShuffleList(mAvailableTextIDS);
         mState = State.None;
         mBootState = App.IsActive() ? App.instance.stateManager.GetState<BootAppState>() : null;
-        (mPreviousState, mPreviousStartCount) = (mBootState?.playfabState ?? PlayfabState.None, mBootState?.StartCount ?? 0);
+        mPreviousState = mBootState?.playfabState ?? PlayfabState.None;
+        mPreviousStartCount = mBootState?.StartCount ?? 0;
 
         downloadProgressBar.Node.SetActive(false);
         TrySetRandomLoadingText(true);
@@ -92,7 +93,8 @@ public class LoginScreen : UIScreen
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
         mInitialProgressBarValue = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
-        (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
+        mUpdateBarTimer = barTimerUpdateIntervalSec;
+        mChangeLoadingTextTimer = 0;
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
         signInWithApple.Node.SetActive(false);
@@ -114,7 +116,8 @@ public class LoginScreen : UIScreen
         {
             OnStateLeft(mPreviousState);
             OnStateEntered(bootState.playfabState);
-            (mPreviousState, mPreviousStartCount) = (bootState.playfabState, bootState.StartCount);
+            mPreviousState = bootState.playfabState;
+            mPreviousStartCount = bootState.StartCount;
         }
         if (progressFloat.value > .1f && UIManager.instance.isChangingScreen)
         {

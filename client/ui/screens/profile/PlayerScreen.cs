@@ -160,7 +160,8 @@ public class UIPlayerProfileCard : UIElement
         profileBacking.Banner = card.Banner;
         teamLogo.Setup(card);
         logo.Look = card.Logo;
-        (userName.Text, motto.Text) = (card.Name, card.Motto);
+        userName.Text = card.Name;
+        motto.Text = card.Motto;
         motto.SetActive(card.Motto.Length > 0);
         userName.Color = motto.Color = card.Banner.mottoTextColor;
     }
@@ -185,7 +186,10 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
                 texts.Heading(out userName).ShrinkToFit(15);
                 // The font is narrow, so that long mottos are still large enough to be read.
                 texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft)
-                    .With<FontSizeFitter>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
+                    .With<FontSizeFitter>(text => {
+                        text.MinFontSize = 12;
+                        text.ShouldHideIfTooLong = true;
+                    });
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
@@ -229,7 +233,8 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
             case 1:
                 for (var i = 0; i < 3; i++)
                 {
-                    var (tip, halfHeight) = (box.Width - (30 + i * 46) * scale, box.Height / 2);
+                    var tip = box.Width - (30 + i * 46) * scale;
+                    var halfHeight = box.Height / 2;
                     using var arrow = ShapeUtility.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0),
                         (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0),
                         (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));

@@ -17,7 +17,8 @@ public class PleaseWaitDialogBox : UIDialogBox
 
     public void Show(Action? inAction, bool inAutoHide = true)
     {
-        (action, mAutoHide) = (inAction, inAutoHide);
+        action = inAction;
+        mAutoHide = inAutoHide;
         Open();
         Run(WaitAndRunAction());
         IEnumerator<Wait> WaitAndRunAction()

@@ -95,7 +95,9 @@ public class PreferencesScreen : UIScreen
     private static void LayoutStepper(UIBuilder row, out Button left, out Label label, out Button right, int count, out Node[] positionDots)
     {
         row.Stepper(out var selection);
-        (left, label, right) = (selection.decrementButton, selection.displayText[0], selection.incrementButton);
+        left = selection.decrementButton;
+        label = selection.displayText[0];
+        right = selection.incrementButton;
         for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < count);
         positionDots = selection.pips[..count];
         selection.Enabled = false;

@@ -63,7 +63,8 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverError()
     {
         Hide();
-        var (linkedAccountType, triedAccountType) = (AccountManager.GetSecureAccountType(), mTryRecoverAccountType);
+        var linkedAccountType = AccountManager.GetSecureAccountType();
+        var triedAccountType = mTryRecoverAccountType;
         var (text, confirm) = linkedAccountType == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
             : linkedAccountType == triedAccountType ? (Texts.RecoverNothingFound, "")
             : (linkedAccountType == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);

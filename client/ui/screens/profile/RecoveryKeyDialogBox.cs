@@ -12,7 +12,9 @@ public class RecoveryKeyDialogBox : UIDialogBox
         dialog.Title(out title);
         dialog.Body(out text);
         dialog.Content.Box(box => box.Text(out key, "", TextStyles.NameLarge, TextColour.Amber, Align.Centre).Fill(12, 0, 12, 0)).Height(64).On(Surface.Row);
-        (key.IsPlainText, key.Wrap, key.MaxLines) = (true, true, 2);
+        key.IsPlainText = true;
+        key.Wrap = true;
+        key.MaxLines = 2;
         dialog.Buttons(buttons =>
         {
             copyButton = buttons.Second(Texts.Copy).GetFirstButton();

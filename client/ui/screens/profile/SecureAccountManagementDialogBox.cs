@@ -64,7 +64,8 @@ public class SecureAccountManagementDialogBox : UIDialogBox
             newRecoveryKeyButton = buttons.Second(Texts.NewKey).GetFirstButton();
             continueButton = buttons.MainButton(Texts.Done).GetFirstButton();
         });
-        (securePlatforms[0].type, securePlatforms[1].type) = (SecureAccountType.FACEBOOK, SecureAccountType.SIGNINWITHAPPLE);
+        securePlatforms[0].type = SecureAccountType.FACEBOOK;
+        securePlatforms[1].type = SecureAccountType.SIGNINWITHAPPLE;
         newRecoveryKeyButton.Clicked.AddPermanent(LinkWithFacebook);
     });
 

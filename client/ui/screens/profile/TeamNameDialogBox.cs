@@ -39,7 +39,8 @@ public class TeamNameDialogBox : UIElement
 
     public void OnNameChanged(string name)
     {
-        var (nameCheckResult, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), CurrentName, StringComparison.OrdinalIgnoreCase));
+        var nameCheckResult = ProfaneUtility.IsAllowableUserName(name);
+        var same = string.Equals(name.Trim(), CurrentName, StringComparison.OrdinalIgnoreCase);
         var price = TeamNameGenerator.IsDefaultTeamName(CurrentName, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0
             : Game.instance.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);

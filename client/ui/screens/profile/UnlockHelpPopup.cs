@@ -9,7 +9,8 @@ public class UnlockHelpPopup : TextHelpInfo
 
     public void Setup(CosmeticType type, string id)
     {
-        (mType, mItemId) = (type, id);
+        mType = type;
+        mItemId = id;
         Setup();
     }
 

@@ -31,7 +31,9 @@ public class UpdateClientDialogBox : UIDialogBox
     /// <param name="isBackendOutdated">True if the backend is outdated, false if the game is; null if it could be either.</param>
     public void Show(Mode inMode, Action? inIgnoreAction, bool? isBackendOutdated = false)
     {
-        (mMode, mIgnoreAction, mIsBackendOutdated) = (inMode, inIgnoreAction, isBackendOutdated);
+        mMode = inMode;
+        mIgnoreAction = inIgnoreAction;
+        mIsBackendOutdated = isBackendOutdated;
         var (heading, message) = (inMode, isBackendOutdated) switch
         {
             (Mode.SoftUpdateReward, _) => (Texts.UpdateThanks, Texts.UpdateReward),
@@ -43,7 +45,7 @@ public class UpdateClientDialogBox : UIDialogBox
         title.SetLocalisedText(heading);
         text.SetLocalisedText(message);
         // If the player must update and there is no page with the new version, he can only quit.
-        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasDownloadPage);
+        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || (inMode == Mode.SoftUpdate && HasDownloadPage));
         updateNowButton.Label.SetLocalisedText(HasDownloadPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         backButtonActive = inMode != Mode.HardUpdate;

@@ -33,7 +33,9 @@ public class CalendarScreenEnteredRace : UIElement
         ui.Box(place =>
         {
             place.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (PanelGradientKind.Dusk, Theme.PanelCornerRadius, 60);
+            sky.Kind = PanelGradientKind.Dusk;
+            sky.CornerRadius = Theme.PanelCornerRadius;
+            sky.FadeHeight = 60;
             place.Put("Race", out mScene).Fill();
             mScene.DarkAreaHeight = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
@@ -82,7 +84,8 @@ public class CalendarScreenEnteredRace : UIElement
 
     public void Setup(Circuit? circuit, int inMode)
     {
-        (mMode, mUpdate) = ((GameModes)inMode, true);
+        mMode = (GameModes)inMode;
+        mUpdate = true;
         mCircuitInfo.SetActive(circuit != null);
         circuitDetails.Setup(circuit, mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
         animator.SetBool(ANIM_BOOL, true);
@@ -184,7 +187,8 @@ public class CalendarScreenDriverStrategy : UIElement
     private void Show(StrategyInventoryItem? card)
     {
         if (card?.data is not { trait: { } trait } data) return;
-        (strategyIcon.Name, strategyIcon.Color) = (trait.iconName, Theme.GetRarityColours(Math.Min(data.UnlockSeries, 5)).Light);
+        strategyIcon.Name = trait.iconName;
+        strategyIcon.Color = Theme.GetRarityColours(Math.Min(data.UnlockSeries, 5)).Light;
         strategy.SetLocalisedText(trait.name);
         effect.SetLocalisedText(trait.cardDescription, trait.SetupLocalisation());
     }

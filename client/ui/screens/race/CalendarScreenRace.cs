@@ -57,7 +57,8 @@ public class CalendarScreenRace : UIElement
                 time.Name(out upcomingTimer);
             }).GetNode(out var open);
             footer.TextLine(out lockedText).Grow().ShrinkToFit(13).GetNode(out var locked);
-            (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
+            openObjects = [details.Node, open, openTrackImage.Node, pointsLabel.Node];
+            lockedObjects = [locked, lockedTrackImage.Node, padlock];
             upcomingRaceObjects = [upcomingTimer.Node.Parent!];
         }).AlongBottom(24, 14, 18, 14);
         detailsButton.Clicked.AddPermanent(OnDetailsButton);
@@ -68,7 +69,12 @@ public class CalendarScreenRace : UIElement
     public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index,
         int total_available_points, bool is_next_race, int offset)
     {
-        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mIsReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
+        mMode = inMode;
+        mRaceIndex = race_index;
+        mIsNextRace = is_next_race;
+        mLastSecond = int.MinValue;
+        mIsInQueue = Queue.isInQueue;
+        mIsReady = true;
         mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
         GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
@@ -215,7 +221,10 @@ public sealed class CalendarNextRace : CalendarScreenRace
         ui.Box(picture =>
         {
             picture.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 46, .72f);
+            sky.Kind = PanelGradientKind.Dusk;
+            sky.Head = true;
+            sky.FadeHeight = 46;
+            sky.SunY = .72f;
             picture.Put("Circuit", out openTrackImage).Fill(78, 66, 78, 46);
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);
@@ -243,8 +252,10 @@ public sealed class CalendarNextRace : CalendarScreenRace
             lockedRow.TextLine(out lockedText).Grow().ShrinkToFit(13);
         }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.SunkenArea).Hidden().GetNode(out var locked);
         enterRaceButton = pay;
-        (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
-        (openObjects, lockedObjects) = ([pay.Node], [locked]);
+        enterRaceObjects = [starts, pay.Node];
+        raceCountdownObjects = [queued];
+        openObjects = [pay.Node];
+        lockedObjects = [locked];
         lockedTrackImage = openTrackImage;
         upcomingTimer = timer;
         detailsButton.Clicked.AddPermanent(OnDetailsButton);

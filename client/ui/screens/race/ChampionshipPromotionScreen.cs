@@ -91,7 +91,8 @@ public class ChampionshipPromotionScreen : UIScreen
                 row.Icon("lock", 30, TextColour.Faint);
                 row.Name(out lockedNextTier, "", TextColour.Soft).Grow();
             }, 16).Height(56).GetNode(out var ahead);
-            (lockedObject, unlockedObject) = ([ahead], [unlockedRow, completedLabel]);
+            lockedObject = [ahead];
+            unlockedObject = [unlockedRow, completedLabel];
         }, 0).Fill(24, 12, 24, 12));
         page.MainButton(out onButton, Texts.Continue);
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();

@@ -32,7 +32,10 @@ public class CircuitOverviewScreen : UIScreen
                         head.Flag(out locationFlag, 36);
                         head.TextLine(out circuitLayoutText).Grow();
                         head.Tag(out _, Texts.Tournament).GetNode(out mTournamentBadge).With<UIEnableForGameMode>(static modeFilter =>
-                            (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
+                            {
+                                modeFilter.checkForGameMode = true;
+                                modeFilter.gameMode = (int)GameModes.Tournament;
+                            });
                     }, 12).Height(28);
                     texts.Title(out eventNameText).ShrinkToFit(24);
                     texts.TextLine(out tip);
@@ -61,7 +64,8 @@ public class CircuitOverviewScreen : UIScreen
 
     public override void OnEnter()
     {
-        var (mode, tutorial) = (MultiplayerClient.instance.data.mGameMode, Game.instance.tutorialManager);
+        var mode = MultiplayerClient.instance.data.mGameMode;
+        var tutorial = Game.instance.tutorialManager;
         mTutorialControlled = tutorial is { tutorialsActive: true, sessionTutorialId: 0 };
         navBarSettings.showTopBar = !mTutorialControlled;
         mCircuitPanel.SetActive(!mTutorialControlled);

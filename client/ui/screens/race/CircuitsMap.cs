@@ -20,23 +20,29 @@ public sealed class CircuitsMap : UIElement
         view.Content.Rect.Size = MapSize + 2 * SeaMargin;
         var map = new UIBuilder(view.Content);
         map.Put("World", out WorldMap world).At(SeaMargin.X, SeaMargin.Y, MapSize.X, MapSize.Y);
-        (world.Color, world.CatchesTouches) = (Theme.NeutralBackgroundColour, false);
+        world.Color = Theme.NeutralBackgroundColour;
+        world.CatchesTouches = false;
         circuitPoints = new Node[(int)ECircuit.Count];
         for (var i = 0; i < circuitPoints.Length; i++)
         {
             var position = SeaMargin + WorldMap.GetPosition((ECircuit)i) * MapSize;
             map.Put("Point", out Graphic point).At(position.X - 36, position.Y - 36, 72, 72).Hidden();
-            (point.Painter, point.CatchesTouches) = (DrawCircuitMark, false);
+            point.Painter = DrawCircuitMark;
+            point.CatchesTouches = false;
             circuitPoints[i] = point.Node;
         }
         ui.Put("Shade", out Graphic darkeningOverlay).Fill();
-        (darkeningOverlay.Painter, darkeningOverlay.CatchesTouches) = (DarkenTopAndBottom, false);
+        darkeningOverlay.Painter = DarkenTopAndBottom;
+        darkeningOverlay.CatchesTouches = false;
         ui.Box().Centre(1, 1).GetNode(out var centre);
 
         // The map's controller uses its fields as soon as it becomes active, so the map stays inactive until these fields are set.
         view.Node.SetActive(false);
         mapController = view.Node.Add<UIMapController>();
-        (mapController.scrollRect, mapController.scrollTransform, mapController.contentRect, mapController.centeringTarget) = (view, view.Node, view.Content, centre);
+        mapController.scrollRect = view;
+        mapController.scrollTransform = view.Node;
+        mapController.contentRect = view.Content;
+        mapController.centeringTarget = centre;
         (mapController.yOffset, mapController.canvasGroup) = (0, view.Content.GetOrAdd<CanvasGroup>());
         view.Node.SetActive(true);
     }
@@ -44,7 +50,8 @@ public sealed class CircuitsMap : UIElement
     /// <summary>Darkens the top and the bottom of the map, so that the texts there can be read.</summary>
     private static void DarkenTopAndBottom(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
     {
-        var (head, bottomArea) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
+        var head = new SkiaSharp.SKRect(0, 0, view.Width, 150);
+        var bottomArea = new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height);
         canvas.Fill(head, ShapeUtility.Down(head, Theme.DarkestNavy, Theme.DarkestNavy.Alpha(0)));
         canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy));
     }
@@ -70,7 +77,8 @@ public sealed class CircuitsMap : UIElement
 
     public void Show(int circuit, bool animate)
     {
-        (_shownCircuit, _viewSize) = (circuitPoints[circuit], Node.Rect.Size);
+        _shownCircuit = circuitPoints[circuit];
+        _viewSize = Node.Rect.Size;
         for (var i = 0; i < circuitPoints.Length; i++) circuitPoints[i].SetActive(i == circuit);
         mapController.CenterOnNode(circuitPoints[circuit], animate);
     }

@@ -35,7 +35,8 @@ public class EndGameDialogBox : UIDialogBox
     {
         MarkAsSeen();
         var playerRank = Game.instance.playerRank;
-        var (own, next) = (playerRank.GetCurrentEndGameRank(), playerRank.GetNextEndGameRank());
+        var own = playerRank.GetCurrentEndGameRank();
+        var next = playerRank.GetNextEndGameRank();
         info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : PlayerRankFormatter.Name(own), next == null ? "" : PlayerRankFormatter.Name(next));
         Open();
     }

@@ -41,11 +41,13 @@ public class UIEndGameWidget : UIElement
         {
             points.Name(out var now);
             points.TextLine(out var next);
-            (currentPoints, pointsThreshold) = ([now], [next]);
+            currentPoints = [now];
+            pointsThreshold = [next];
         }, 6, Align.End).AlongTop(22, 0, 160, 56);
         ui.Bar(out var rankProgressBar, 8).AlongBottom(8, 8, 56, 56);
         ui.Add(out nextRankBadge).AlongRight(44);
-        (pointsSliders, turnOffAtMaxRank) = ([rankProgressBar], [nextRankBadge.Node]);
+        pointsSliders = [rankProgressBar];
+        turnOffAtMaxRank = [nextRankBadge.Node];
     }
 
     public void SetupCurrentRank()
@@ -76,7 +78,9 @@ public class UIEndGameWidget : UIElement
     {
         var points = Game.instance.playerRank.endGameRankPoints;
         foreach (var slider in pointsSliders)
-            (slider.Value, slider.Color) =
-                (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), PlayerRankFormatter.GetRankGroupColour(group));
+            {
+                slider.Value = Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1);
+                slider.Color = PlayerRankFormatter.GetRankGroupColour(group);
+            }
     }
 }

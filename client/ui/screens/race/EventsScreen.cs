@@ -116,7 +116,8 @@ public class EventsScreen : UIScreen
     {
         base.Refresh();
         if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit) return;
-        (mShownEvent, mLastSecond) = (Event.GetEventData(), int.MinValue);
+        mShownEvent = Event.GetEventData();
+        mLastSecond = int.MinValue;
         SetupDetails();
         SetupRaceDetails(circuit);
         SetupRace();
@@ -171,7 +172,8 @@ public class EventsScreen : UIScreen
     /// <summary>Shows how far the player is from the livery: in points, in stars, or the place that he has to reach.</summary>
     private void ShowPrize()
     {
-        var (prize, id) = (Event.GetMainPrize(), Event.GetEventData()!.data.id);
+        var prize = Event.GetMainPrize();
+        var id = Event.GetEventData()!.data.id;
         carRender.Setup(prize);
         prizeName.SetLocalisedText(prize?.NameCVNID ?? "");
         var stars = Game.instance.financeManager.eventCurrency;

@@ -126,7 +126,8 @@ public class EventsSelectTeamScreen : UIScreen
 
     public void DoSelectTeam(EventSelectTeamData? team)
     {
-        (mSelectedTeam, mFirstCarDriverIndex) = (team, 0);
+        mSelectedTeam = team;
+        mFirstCarDriverIndex = 0;
         chooseButton.Interactable = team != null;
         if (team == null) return;
         teamDescriptionLabel.SetLocalisedText(team.descriptionID);

@@ -10,7 +10,8 @@ public class UIExhibitionRace : RaceKindCard
 
     public void Refresh()
     {
-        var (series, unlockTier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
+        var series = Game.instance.player.playerChampionshipData.currentSeriesID;
+        var unlockTier = Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier;
         Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= unlockTier, ExhibitionRaceScreen.GetBestResultPrizeText());
         prizeTitle.SetLocalisedText(Texts.BestResult);
         if (series < unlockTier) text.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);

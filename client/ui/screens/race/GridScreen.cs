@@ -120,7 +120,8 @@ public class UIGridScreenGridEntry : UIElement
         ui.Put("Rival", out Graphic rivalBackground).Fill().GetNode(out rivalHighlight);
         rivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
         ui.Put("Own", out SlantedBackground own).Fill().GetNode(out var highlight);
-        (standardBackings, highlightedBackings) = ([standardBackground], [highlight]);
+        standardBackings = [standardBackground];
+        highlightedBackings = [highlight];
         own.Color = Theme.Bone;
         ui.ClickableBox(out viewRivalButton, static _ => { }).Fill();
         viewRivalButton.Clicked.Add(RivalScreen.Open);

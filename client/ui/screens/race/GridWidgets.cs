@@ -122,7 +122,8 @@ public class RaceGridCarWidget : UIElement
 
     public void Setup(QualifyingResultsEntry entry, int position, float gap)
     {
-        var (owner, car) = (entry.team, entry.team.GetCarIndex(entry.driver) ?? entry.carID);
+        var owner = entry.team;
+        var car = entry.team.GetCarIndex(entry.driver) ?? entry.carID;
         team.Setup(owner);
         carRender.Show(owner, car + 1);
         teamNameText.Text = owner.teamName;

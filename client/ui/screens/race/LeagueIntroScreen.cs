@@ -70,7 +70,8 @@ public class LeagueIntroScreen : UIScreen
         var isInTopTier = Game.instance.playerRank.IsInEndGame();
         careerObject.SetActive(!isInTopTier);
         rankRow.SetActive(isInTopTier);
-        (mUpdate, mEndTime) = (true, Clock.Time + secondsTilClose);
+        mUpdate = true;
+        mEndTime = Clock.Time + secondsTilClose;
     }
 
     public override void OnUpdate()

@@ -36,7 +36,9 @@ public class MatchmakingScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         UIManager.instance.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
-        (mError, mTimeOnEnter, mShownTeamCount) = (MatchMakingError.None, Clock.Time, -1);
+        mError = MatchMakingError.None;
+        mTimeOnEnter = Clock.Time;
+        mShownTeamCount = -1;
         // The list doesn't show who was really found, it only fills up. For a race on this machine, that takes a fixed
         // time. How long the match server takes isn't known, so the list imitates a search until a match is found.
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);

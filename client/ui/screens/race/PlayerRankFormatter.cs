@@ -7,8 +7,11 @@ public static class PlayerRankFormatter
 
     public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.GetTextOrKey(rank.Name)} {RankNumerals[Math.Clamp(rank.Index, 0, 2)]}";
 
-    public static void Show(RankBadge badge, RankData rank) =>
-        (badge.MetalColour, badge.BarCount) = (GetRankGroupColour(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
+    public static void Show(RankBadge badge, RankData rank)
+        {
+            badge.MetalColour = GetRankGroupColour(rank.Group);
+            badge.BarCount = rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1;
+        }
 
     /// <summary>The colour of each group of ranks, from copper to master.</summary>
     private static readonly SkiaSharp.SKColor[] RankGroupColours = [Theme.FromHex("B4684A"), Theme.FromHex("C9853F"), Theme.FromHex("AEB6C8"),

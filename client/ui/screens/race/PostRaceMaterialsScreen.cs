@@ -76,9 +76,11 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mSkipAnimations, mIsAnimationComplete) = (false, false);
+        mSkipAnimations = false;
+        mIsAnimationComplete = false;
         foreach (var card in mDevItems) card.SetActive(false);
-        (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (false, false);
+        materialsCanvasGroup.Interactable = false;
+        materialsCanvasGroup.CatchesTouches = false;
         if (PostRaceRewards.GetPostRaceRewards()?.DC is { } materialRewards)
         {
             // The season pass is only mentioned if there is one.
@@ -117,7 +119,8 @@ public class PostRaceMaterialsScreen : UIScreen
         var shownCardCount = 0;
         while (shownCardCount < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
         {
-            var (item, card) = (mGainedMaterials[shownCardCount], mDevItems[shownCardCount]);
+            var item = mGainedMaterials[shownCardCount];
+            var card = mDevItems[shownCardCount];
             card.Node.Parent!.SetActive(true);
             if (++shownCardCount > MaxVisibleCards) yield return Wait.Until(Run(ScrollTo(card.Node.Parent!)));
             card.SetActive(true);
@@ -127,7 +130,8 @@ public class PostRaceMaterialsScreen : UIScreen
         }
         for (var i = shownCardCount; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
-        (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
+        materialsCanvasGroup.Interactable = true;
+        materialsCanvasGroup.CatchesTouches = true;
     }
 
     /// <summary>Waits for a number of seconds, or until the player skips the animation.</summary>
@@ -165,7 +169,8 @@ public class PostRaceMaterialsScreen : UIScreen
     private IEnumerator<Wait> ScrollTo(Node slot)
     {
         var bounds = slot.Rect.AreaInParent;
-        var (start, target) = (materialsScrollRect.Offset.X, Math.Clamp(bounds.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X));
+        var start = materialsScrollRect.Offset.X;
+        var target = Math.Clamp(bounds.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X);
         for (var time = 0f; start != target && time < ScrollSeconds;)
         {
             time = mSkipAnimations ? ScrollSeconds : time + Clock.Delta;
@@ -242,7 +247,8 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
 
     public void Setup(int material, int gainedAmount)
     {
-        var (game, type) = (Game.instance, (PartType)(material % (int)PartType.Count));
+        var game = Game.instance;
+        var type = (PartType)(material % (int)PartType.Count);
         var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
         var cost = CarPartInfo.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && CarPartInfo.IsUnlocked(nextLevelData)
             ? nextLevelData.DevItemCost.ElementAtOrDefault(material) : 0;
@@ -263,7 +269,8 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
         level.SetLocalisedText(Texts.Level, next + 1);
         if (amount < cost) neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
         else neededAmount.Text = "";
-        (progress.Value, progress.RecentChange) = (Math.Min(1, amount / (float)cost), Math.Min(1, gainedAmount / (float)cost));
+        progress.Value = Math.Min(1, amount / (float)cost);
+        progress.RecentChange = Math.Min(1, gainedAmount / (float)cost);
     }
 }
 

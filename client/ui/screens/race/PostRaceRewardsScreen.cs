@@ -109,7 +109,8 @@ public class PostRaceRewardsScreen : UIScreen
     /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>
     public static RewardsResult CreateRewardsFromStandings()
     {
-        var (progress, standings) = (Game.instance.player.playerChampionshipData, Game.instance.sessionManager.standings);
+        var progress = Game.instance.player.playerChampionshipData;
+        var standings = Game.instance.sessionManager.standings;
         return new()
         {
             GM = (int)MultiplayerClient.instance.data.mGameMode,

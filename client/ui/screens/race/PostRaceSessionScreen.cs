@@ -151,7 +151,8 @@ public class UITyreHistoryWidget : UIElement
         }).AlongTop(20);
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
-        (rows.Spacing, rows.ShouldStretchChildren) = (1, true);
+        rows.Spacing = 1;
+        rows.ShouldStretchChildren = true;
         _emptySpace = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
         driversGrid.itemTemplate = new(static parent =>
         {
@@ -286,7 +287,8 @@ public class UITyreHistoryEntry : UIElement
 
     private void ShowPrize(RaceResultDriverEntry result)
     {
-        var (game, hasPrizeMoney) = (Game.instance, MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition);
+        var game = Game.instance;
+        var hasPrizeMoney = MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition;
         var pay = game.player.playerChampionshipData.exhibitionRacePayment?.ElementAtOrDefault(result.racePosition - 1) ?? 0;
         exhibition.SetActive(hasPrizeMoney && pay > 0);
         if (hasPrizeMoney) exhibitionLabel.Text = GameUtility.Cash(pay);
@@ -330,7 +332,9 @@ public class UITyreHistoryStrategy : UIElement
     public void UpdateStrategy(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour)
     {
         Reset();
-        (mStints, mTextColour, mTotalWidth) = (stints, textColour, 0);
+        mStints = stints;
+        mTextColour = textColour;
+        mTotalWidth = 0;
     }
 
     /// <summary>Draws the tyre stints again when the width of this widget has changed.</summary>
@@ -341,8 +345,12 @@ public class UITyreHistoryStrategy : UIElement
 
     private void DrawStints(List<SessionStints.SessionStintData> stints)
     {
-        (mTotalWidth, mCircuitLaps) = (rectTransform.Width, Math.Max(1, Game.instance.sessionManager.lapCount));
-        (mLapWidth, mSize, mLastPosition, mTotalLaps) = (mTotalWidth / mCircuitLaps, 0, 0, 0);
+        mTotalWidth = rectTransform.Width;
+        mCircuitLaps = Math.Max(1, Game.instance.sessionManager.lapCount);
+        mLapWidth = mTotalWidth / mCircuitLaps;
+        mSize = 0;
+        mLastPosition = 0;
+        mTotalLaps = 0;
         mVehicleLaps = Math.Max(1, stints[^1].lapCount + stints[^1].startingLap - 1);
         var left = 1 + stints.Skip(1).Count(stint => stint.changedTyres);
         mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(MinStintWidth, left * MinReadableWidth), mTotalWidth), mTotalWidth);
@@ -360,7 +368,11 @@ public class UITyreHistoryStrategy : UIElement
     private void DrawStints(int index, SessionStints.SessionStintData stint, int left)
     {
         var end = mTotalLaps + mLaps;
-        if (mCircuitLaps > mTotalLaps && mCircuitLaps < end) (mLaps, end) = ((int)mCircuitLaps - mTotalLaps, (int)mCircuitLaps);
+        if (mCircuitLaps > mTotalLaps && mCircuitLaps < end)
+        {
+            mLaps = (int)mCircuitLaps - mTotalLaps;
+            end = (int)mCircuitLaps;
+        }
         else if (mCircuitLaps <= end && (end != (int)mCircuitLaps || mLaps < 1)) return;
         mTotalLaps = end;
         mLastPosition += mSize;

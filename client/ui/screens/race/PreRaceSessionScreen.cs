@@ -119,12 +119,14 @@ public class UIPreRaceDriverDetails : UIElement
         ui.Put("Tyre", out tyreWearIcon).BottomLeft(24, 24, 40, 40);
         ui.Name(out tyreCompound).BottomLeft(76, 33, 200, 22);
         ui.Name(out lapsOfFuelLabel).BottomRight(24, 33, 200, 22);
-        (driverName.IsPlainText, lapsOfFuelLabel.Horizontal) = (true, Align.End);
+        driverName.IsPlainText = true;
+        lapsOfFuelLabel.Horizontal = Align.End;
     }
 
     public void Setup(int car)
     {
-        var (team, session) = (Game.instance.player.team, Game.instance.sessionManager);
+        var team = Game.instance.player.team;
+        var session = Game.instance.sessionManager;
         var compound = TyreSet.GetTyreCompound((TyreOption)session.eventResultsManager.GetTyreOptionChoice(car));
         driverPortrait.Show(team, team.GetCar(car).driver);
         driverName.Text = team.GetCar(car).driver?.name ?? "";
@@ -155,7 +157,8 @@ public class PreRaceSessionScreen : UIScreen
             steps.Box(name: nameof(SetupStep.MechanicBonus)).Size(600, 400);
         }).Fill(24, 88, 24, 96);
         scroll = view.Node.Add<UIPreRaceSessionScreenStagedScroll>();
-        (scroll.scrollRect, scroll.objects) = (view, [.. view.Content.Children]);
+        scroll.scrollRect = view;
+        scroll.objects = [.. view.Content.Children];
     });
 
     public override void OnEnter()

@@ -71,8 +71,8 @@ public class QualifyingScreen : UIScreen
     private void LayoutCarMarkerLayer(UIBuilder map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCarLabels)
     {
         map.Put("Discs", out opponentAndOwnCarMarkers[kind]).Fill();
-        (opponentAndOwnCarMarkers[kind].CatchesTouches, opponentAndOwnCarMarkers[kind].Painter) =
-            (false, (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas)));
+        opponentAndOwnCarMarkers[kind].CatchesTouches = false;
+        opponentAndOwnCarMarkers[kind].Painter = (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas));
     }
 
     public override void OnStart()

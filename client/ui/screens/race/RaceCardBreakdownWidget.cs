@@ -151,7 +151,8 @@ public class RaceCardBreakdownWidget : UIElement
         if (second.strategy != null) strategy2.Setup(second.strategy);
         engine1.Setup(team, first.engine);
         engine2.Setup(team, second.engine);
-        (selectedTeamText.Text, selectedTeamRank.Text) = (team.teamName, "");
+        selectedTeamText.Text = team.teamName;
+        selectedTeamRank.Text = "";
         car1Pos.Text = GameUtility.OrdinalString(Results.GetRaceResult(team, 0)?.racePosition ?? 0);
         car2Pos.Text = GameUtility.OrdinalString(Results.GetRaceResult(team, 1)?.racePosition ?? 0);
     }

@@ -96,8 +96,10 @@ public class RacePodiumScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        (dontAddToBackStack, mIsLeaving) = (true, false);
-        var (game, session) = (Game.instance, Game.instance.sessionManager);
+        dontAddToBackStack = true;
+        mIsLeaving = false;
+        var game = Game.instance;
+        var session = Game.instance.sessionManager;
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter);
         Results.ClearResults();
         Results.SetResults(session.standings);
@@ -175,7 +177,8 @@ public class RacePodiumScreen : UIScreen
         playerResultParent.SetActive(best is { racePosition: > PodiumPlaceCount });
         podiumArtParent.SetActive(best is { racePosition: <= PodiumPlaceCount });
         if (best == null) return;
-        (mBackground.Team, mBackground.HasConfetti) = (TeamBadgesAndColours.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
+        mBackground.Team = TeamBadgesAndColours.LogoOf(best.teamFrontend);
+        mBackground.HasConfetti = best.racePosition <= PostRace.LowestCelebratedPlace;
         mDriver.Text = best.driverCard?.name ?? "";
         // In the tutorial, the team has no name yet, so only its place is shown.
         var place = GameUtility.OrdinalString(best.racePosition);
@@ -227,14 +230,16 @@ public class RacePodiumScreen : UIScreen
         {
             PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
             TalkingToPlayfabDialogBox.ShowWhile(static () => PostRaceRewards.mState != PostRaceRewards.State.Finished);
-            (mIsLeaving, continueButtonInteractable) = (true, false);
+            mIsLeaving = true;
+            continueButtonInteractable = false;
         }
         return NavigationButtonEvent.HandledByScreen;
     }
 
     private void Continue()
     {
-        (mIsLeaving, continueButtonInteractable) = (true, false);
+        mIsLeaving = true;
+        continueButtonInteractable = false;
         PostRace.ChangeScreen(!PostRace.IsCareerRace ? UIScreenType.PostRaceSessionScreen
             : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
     }
@@ -323,7 +328,9 @@ public class UIRacePodiumDriverEntry : UIElement
             leader.Get<Icon>()!.Color = Theme.Gold;
             leader.Add<ApplyGlow>();
             var tilt = leader.Add<CardTilt>();
-            (tilt.start, tilt.end, tilt.speed) = (new(0, 0, -7), new(0, 0, 7), 1.6f);
+            tilt.start = new(0, 0, -7);
+            tilt.end = new(0, 0, 7);
+            tilt.speed = 1.6f;
             step.Row(name =>
             {
                 name.Flag(out flag, 20);
@@ -348,7 +355,8 @@ public class UIRacePodiumDriverEntry : UIElement
 
     public void Setup(RaceResultDriverEntry inResult)
     {
-        var (team, driver) = (inResult.teamFrontend, inResult.driverCard);
+        var team = inResult.teamFrontend;
+        var driver = inResult.driverCard;
         this.SetActive(!TeamBadgesAndColours.IsBotExcludedFromRace(team));
         if (TeamBadgesAndColours.IsBotExcludedFromRace(team)) return;
         states.SetActive(false);

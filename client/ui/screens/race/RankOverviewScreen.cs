@@ -55,7 +55,9 @@ public class RankOverviewScreen : UIScreen
         }, ColumnGap).Fill(0, 176, 0, 24);
         sliders = [.. badges.Select(badge => badge.slider)];
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
-        (group.ShouldStretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        group.ShouldStretchChildren = true;
+        group.PaddingLeft = 24;
+        group.PaddingRight = 24;
     });
 
     public override void OnEnter()

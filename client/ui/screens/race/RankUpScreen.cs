@@ -204,11 +204,13 @@ public class RankUpScreen : UIScreen
         raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
         var best = ChampionshipProgress.GetBestResultForCurrentRace();
         mBeatPreviousBest = best < rewards.Pts;
-        (newPoints.Text, previousBest.Text) = ($"{rewards.Pts}", $"{best}");
+        newPoints.Text = $"{rewards.Pts}";
+        previousBest.Text = $"{best}";
         beatenPreviousBest.SetActive(mBeatPreviousBest);
         notBeatenPreviousBest.SetActive(!mBeatPreviousBest);
         var championship = ChampionshipProgress.currentChampionship ?? new();
-        (mChampionshipPoints, mChampionshipTarget) = (ChampionshipProgress.GetTotalChampionshipPoints(championship), championship.PointsForPromotion);
+        mChampionshipPoints = ChampionshipProgress.GetTotalChampionshipPoints(championship);
+        mChampionshipTarget = championship.PointsForPromotion;
         ShowPoints(mChampionshipPoints);
         championshipLerp.SetValue(mChampionshipPoints, mChampionshipPoints + rewards.Pts, AnimatedFloat.Animation.Animate, 0, 2, EasingUtility.Easing.Linear);
         SetupBeatRival(rewards);
@@ -217,7 +219,8 @@ public class RankUpScreen : UIScreen
     private void ShowPoints(float points)
     {
         mChampionshipPoints = (int)MathF.Round(points);
-        (championshipPoints.Text, championshipTarget.Text) = ($"{mChampionshipPoints}", $"{mChampionshipTarget}");
+        championshipPoints.Text = $"{mChampionshipPoints}";
+        championshipTarget.Text = $"{mChampionshipTarget}";
         championshipPointsRequired.Text = $"{mChampionshipTarget - mChampionshipPoints}";
         foreach (var slider in championshipPointsSliders) slider.Value = mChampionshipTarget <= 0 ? 1 : Math.Clamp(points / mChampionshipTarget, 0, 1);
     }
@@ -261,7 +264,8 @@ public class RankUpScreen : UIScreen
     private void ShowSponsorTargetResult()
     {
         var race = Game.instance.sessionManager;
-        var (target, isTargetMet) = (race.target.position, race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position);
+        var target = race.target.position;
+        var isTargetMet = race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position;
         (target > 0 ? sponsorObject : noSponsor).SetActive(true);
         sponsorDescription.Text = $"{Localisation.Localise(Texts.SponsorsTarget)} {GameUtility.OrdinalString(Math.Max(1, target))}";
         sponsorComplete.SetActive(isTargetMet);

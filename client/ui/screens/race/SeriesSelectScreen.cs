@@ -28,7 +28,9 @@ public class SeriesSelectScreen : UIScreen
         SeriesSelectScreenSeries[] seriesWidgets = [];
         page.Ui.ScrollableRow(out scrollRect, row => seriesWidgets = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
-        (group.ShouldStretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        group.ShouldStretchChildren = true;
+        group.PaddingLeft = 24;
+        group.PaddingRight = 24;
         series = seriesWidgets;
         screenIntroAnimator = page.Ui.Node.Get<Animator>()!;
         tracker = new Node("Tracker", scrollRect.Content);
@@ -44,7 +46,9 @@ public class SeriesSelectScreen : UIScreen
             Tutorial.PostTutorialRaceChampiosnhipSetup();
             mViewMode = false;
         }
-        (mIsScrollingToClass, mTimer, scrollRect.NormalizedPosition) = (true, 0, new(0, 1));
+        mIsScrollingToClass = true;
+        mTimer = 0;
+        scrollRect.NormalizedPosition = new(0, 1);
         UIManager.instance.Run(UIManager.instance.ScreenFadeOut(1));
     }
 
@@ -73,7 +77,8 @@ public class SeriesSelectScreen : UIScreen
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
         var progress = Math.Min(mTimer, 1);
-        var (contentRect, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
+        var contentRect = scrollRect.Content.Rect;
+        var view = scrollRect.Node.Rect.Width;
         tracker.Rect.PlaceTopLeft(target.Node.Rect.AreaInParent.Left + target.Node.Parent!.Rect.AreaInParent.Left, 0, 1, 1);
         var x = tracker.Rect.AreaInParent.Left - offset;
         scrollRect.NormalizedPosition = new(contentRect.Width <= view ? 0 : progress * Math.Clamp(x / (contentRect.Width - view), 0, 1), 1);
@@ -96,7 +101,9 @@ public class SeriesSelectScreenSeries : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.ShouldFitContentWidth, row.ShouldStretchChildren) = (16, true, true);
+        row.Spacing = 16;
+        row.ShouldFitContentWidth = true;
+        row.ShouldStretchChildren = true;
         ui.Box(tier =>
         {
             series = tier.Node.Add<UISeries>();
@@ -114,7 +121,8 @@ public class SeriesSelectScreenSeries : UIElement
             tier.TextLine(out mUnlockedDriversAndStrategiesLabel).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
             tier.Body(out series.otherUnlocksText).AlongBottom(46, 96, 20, 12);
             tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongBottom(48, 16, 16, 16);
-            (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
+            series.lockedObjects = [padlock];
+            series.completedTurnOnObjects = [done];
         }).Width(252).On(Surface.Panel);
         championshipColumns = new ChampionshipClassColumn[4];
         for (var i = 0; i < championshipColumns.Length; i++) ui.Add(out championshipColumns[i]);
@@ -182,13 +190,20 @@ public class ChampionshipClassColumn : UIElement
             mChampionshipConnectingLines = [.. Enumerable.Range(0, MaxChampionshipsPerClass * MaxChampionshipsPerClass).Select(index =>
             {
                 connectingLinesBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
-                (classLinks.LeftColumnChampionshipCount, classLinks.RightColumnChampionshipCount) = (index / MaxChampionshipsPerClass + 1, index % MaxChampionshipsPerClass + 1);
+                classLinks.LeftColumnChampionshipCount = index / MaxChampionshipsPerClass + 1;
+                classLinks.RightColumnChampionshipCount = index % MaxChampionshipsPerClass + 1;
                 return classLinks.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).GetNode(out linksObject);
-        (_1to1, _1to2, _1to3) = (mChampionshipConnectingLines[0], mChampionshipConnectingLines[1], mChampionshipConnectingLines[2]);
-        (_2to1, _2to2, _2to3) = (mChampionshipConnectingLines[3], mChampionshipConnectingLines[4], mChampionshipConnectingLines[5]);
-        (_3to1, _3to2, _3to3) = (mChampionshipConnectingLines[6], mChampionshipConnectingLines[7], mChampionshipConnectingLines[8]);
+        _1to1 = mChampionshipConnectingLines[0];
+        _1to2 = mChampionshipConnectingLines[1];
+        _1to3 = mChampionshipConnectingLines[2];
+        _2to1 = mChampionshipConnectingLines[3];
+        _2to2 = mChampionshipConnectingLines[4];
+        _2to3 = mChampionshipConnectingLines[5];
+        _3to1 = mChampionshipConnectingLines[6];
+        _3to2 = mChampionshipConnectingLines[7];
+        _3to3 = mChampionshipConnectingLines[8];
         ui.Row(head =>
         {
             head.Put("Class", out classBackground).Size(64, 48);
@@ -210,7 +225,8 @@ public class ChampionshipClassColumn : UIElement
 
     public void Setup(List<ChampionshipData> championships, Place championship_class, int series_id, bool is_locked, bool view_mode)
     {
-        (mSeriesID, mChampionshipClass) = (series_id, championship_class);
+        mSeriesID = series_id;
+        mChampionshipClass = championship_class;
         classBackground.Class = (int)championship_class;
         var progress = Game.instance.player.playerChampionshipData;
         classMedal.Color = MedalPalette.Colour(championship_class);
@@ -221,7 +237,8 @@ public class ChampionshipClassColumn : UIElement
         mUnlockConditionLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
-        var (shownChampionshipCount, championshipsInPreviousClass) = (0, 0);
+        var shownChampionshipCount = 0;
+        var championshipsInPreviousClass = 0;
         // In the top tier, shows only the championship for the player's rank or, if he hasn't joined one yet, the first championship.
         var onlyShownChampionship = series.EndGame
             ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
@@ -303,7 +320,10 @@ public class SeriesItemButton : UIElement
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
         card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic,
-            (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
+            (node, t) => {
+                node.Rect.Opacity = .3f + .7f * t;
+                node.Rect.Shift = new(24 * (1 - t), 0);
+            }));
         ui.ChampionshipLogo(out card.championshipLogo).Right(14, 16, 52, 52);
         ui.Heading(out card.championshipName).AlongTop(26, 18, 22, 72).ShrinkToFit(16);
         ui.TextLine(out card.carCategory).AlongTop(23, 46, 22, 72);
@@ -364,13 +384,13 @@ public class SeriesItemButton : UIElement
         var results = ChampionshipProgress.GetChampionshipResultsList(inChampionship);
         var current = ChampionshipProgress.currentChampionship;
         var open = results != null || !locked;
-        var isCompleted = ChampionshipProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
+        var isCompleted = ChampionshipProgress.wasPromoted || (current != null && current.Class < inChampionship.Class);
         var isCurrentChampionship = ChampionshipProgress.HasJoined() && ChampionshipProgress.IsCurrentChampionship(inChampionship.ID) && !ChampionshipProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open
-            || current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class
-                && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted;
+            || (current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class
+                && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted);
         var carFilter = ChampionshipTexts.Filter(inChampionship);
         var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);

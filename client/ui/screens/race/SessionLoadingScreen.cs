@@ -181,7 +181,11 @@ public class SessionLoadingScreen : UIScreen
         if (force || done != mIsDoneLoading)
         {
             mIsDoneLoading = done;
-            if (done) (mQueueTimer, mQueueTimerInt) = (StartDelaySeconds, -1);
+            if (done)
+            {
+                mQueueTimer = StartDelaySeconds;
+                mQueueTimerInt = -1;
+            }
             SetState(done ? State.WaitingForPlayers : State.Loading);
         }
         if (!mIsDoneLoading || mState == State.WaitingForPlayersLoadingIcon) return;

@@ -118,7 +118,8 @@ public class StandingsDriverDialogBox : UIDialogBox
     {
         var extra = isVisible ? CardWidth + Theme.Margin : 0;
         engine.SetActive(isVisible);
-        (mPanel.Rect.Width, mPanel.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
+        mPanel.Rect.Width = Width + extra;
+        mPanel.Get<VerticalGroup>()!.PaddingRight = Theme.Margin + extra;
     }
 
     private void ShowEngine(EngineInventoryItem engineItem)

@@ -23,7 +23,8 @@ public class UIHomeScreenCircuitDetails : Component
     /// <param name="shouldShowTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
     public void LayoutWeatherAndTyres(UIBuilder factsArea, bool shouldShowTyreNames)
     {
-        (tyreIcons, tyres) = (new TyreIcon[3], new Label[shouldShowTyreNames ? 3 : 0]);
+        tyreIcons = new TyreIcon[3];
+        tyres = new Label[shouldShowTyreNames ? 3 : 0];
         factsArea.Column(weather =>
         {
             weather.Small(Texts.Weather);
@@ -64,7 +65,9 @@ public class UIHomeScreenCircuitDetails : Component
     public void Setup(Circuit? inCircuit, Career.EventChampionshipData? eventData = null, int? rain = null)
     {
         if (inCircuit == null) return;
-        (mCircuit, mEvent, mRainChance) = (inCircuit, eventData, rain);
+        mCircuit = inCircuit;
+        mEvent = eventData;
+        mRainChance = rain;
         // The tutorial's races are always dry, whatever the circuit's climate.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
         rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100 : inCircuit.RainChance;

@@ -61,8 +61,8 @@ public class TravelArrangementsScreen : UIScreen
     private void ShowOwnBestResultAtCircuit()
     {
         circuitDetails.Setup(ChampionshipProgress.GetCurrentRace());
-        var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship),
-            ChampionshipProgress.GetBestResultForCurrentRace());
+        var max = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship);
+        var best = ChampionshipProgress.GetBestResultForCurrentRace();
         NotRacedObject.SetActive(best == 0);
         RacedObject.SetActive(best != 0);
         points.Text = $"{best}";
@@ -171,7 +171,8 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         base.Setup(car_index);
         mCarIndex = car_index;
         driverStatsToggle.Label.SetLocalisedText(Texts.Driver, Driver);
-        var (team, championship) = (Game.instance.player.team, Game.instance.player.playerChampionshipData.currentChampionship ?? new());
+        var team = Game.instance.player.team;
+        var championship = Game.instance.player.playerChampionshipData.currentChampionship ?? new();
         if (team.GetCar(car_index).strategy is { } card) strategy.Setup(card);
         topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
         topSpeedQualifying.SetCarStatModifierActive(car_index);

@@ -32,7 +32,8 @@ public class UITyreEntryFrontend : UIElement
                 name.Title(out tyreSetName);
                 name.Icon("upgrade", 22, TextColour.Good).GetNode(out var speedBoostIcon);
                 name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).FitToContent(true, false).GetNode(out var warning);
-                (warningObject, statBoost) = ([warning], [speedBoostIcon]);
+                warningObject = [warning];
+                statBoost = [speedBoostIcon];
             }, 12).Height(40);
             column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
             column.Row(row =>
@@ -107,7 +108,8 @@ public class UITyreEntryFrontend : UIElement
         speedContainer.SetActive(isSlick);
         waterLevelContainer.SetActive(!isSlick);
         var speed = GetSpeedSegmentCount(mCompound);
-        (speedSlider.FilledCount, speedSlider.Color) = (speed, tyreSetName.Color);
+        speedSlider.FilledCount = speed;
+        speedSlider.Color = tyreSetName.Color;
         speedText.SetLocalisedText(Texts.OfSeven, speed);
         if (!isSlick)
             recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, TrackWaterPercentage,
@@ -210,8 +212,14 @@ public class UITyreScreenSelectionWidget : UIElement
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
-        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
-        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
+        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => {
+            node.Rect.Opacity = t;
+            node.Rect.Shift = new(0, -24 * (1 - t));
+        }));
+        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => {
+            node.Rect.Opacity = 1 - t;
+            node.Rect.Shift = new(0, -24 * t);
+        }));
         animator.DefaultState = "Open";
         animator.At("Close", 1, ActuallyClose, isCalledWhenInterrupted: true);
         closeIconButton.Clicked.AddPermanent(InitClose);
@@ -225,7 +233,8 @@ public class UITyreScreenSelectionWidget : UIElement
         this.SetActive(true);
         title.Text = Localisation.Format(Texts.StartsOn, inTyreWidget.DriverName);
         SetupTyreOptions(inTyreWidget.tyreCompound);
-        (mIsClosing, mSelectedTyre) = (false, inTyreWidget.tyreCompound);
+        mIsClosing = false;
+        mSelectedTyre = inTyreWidget.tyreCompound;
         SetTogglesInteractable(true);
     }
 

@@ -20,12 +20,14 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
         screenName = Texts.StartingTyres;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
         navBarSettings.showWeatherButton = true;
-        (_page, page.FooterHeight) = (page, Closed);
+        _page = page;
+        page.FooterHeight = Closed;
         UITyreScreenTyreWidget first = null!, second = null!;
         page.LayoutFirstCar(panel => panel.Add(out first).Fill());
         page.LayoutSecondCar(panel => panel.Add(out second).Fill());
         driverTyreWidgets = [first, second];
-        (drivers, strategies) = ([first.driver, second.driver], [first.strategy, second.strategy]);
+        drivers = [first.driver, second.driver];
+        strategies = [first.strategy, second.strategy];
         page.Ui.Add(out selectionWidget).AlongBottom(232, 16, 24, 268);
         page.MainButton(out continueButton, Texts.ToQualifying);
     });
@@ -135,7 +137,8 @@ public class UITyreScreenTyreWidget : UIElement
 
     public void Setup(int inCarId, DriverInventoryItem? inDriver)
     {
-        (mCarId, mDriver) = (inCarId, inDriver);
+        mCarId = inCarId;
+        mDriver = inDriver;
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
         var tutorialCompound = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
@@ -143,7 +146,8 @@ public class UITyreScreenTyreWidget : UIElement
         SetTyre(tutorialCompound ?? RaceTyrePlanner.GetChosenStartCompound(inCarId) ?? mRecommendedCompound);
         SetCompactLayout(false);
         changeTyresButton.SetActive(ArePitStopsAllowed);
-        (changeTyresButton.Node.Rect.Opacity, changeTyresButton.Interactable) = (1, true);
+        changeTyresButton.Node.Rect.Opacity = 1;
+        changeTyresButton.Interactable = true;
     }
 
     public static Compound GetRecommendedTyre(int inCarId) => RaceTyrePlanner.RecommendStartCompound(inCarId);
@@ -182,7 +186,8 @@ public class UITyreScreenTyreWidget : UIElement
     {
         tyreSelection.ForceClose();
         // Makes the button invisible, but leaves its space empty; otherwise, the tyre above it would move.
-        (changeTyresButton.Node.Rect.Opacity, changeTyresButton.Interactable) = (0, false);
+        changeTyresButton.Node.Rect.Opacity = 0;
+        changeTyresButton.Interactable = false;
     }
 }
 
@@ -209,7 +214,8 @@ public sealed class WeatherForecastRow(UIBuilder row)
     public void Setup()
     {
         var session = Game.instance.sessionManager;
-        var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
+        var weather = session.eventDetails.weather;
+        var laps = Math.Max(1, session.lapCount);
         var visibleLapCount = Math.Min(laps, MiniWeatherForecastWidget.Range);
         var isRainingNow = IsRaining(0);
         Show(_currentWeatherWidgets, 0, isRainingNow ? Texts.RainNow : Texts.DryNow);

@@ -12,7 +12,8 @@ public class UIOpponentDriver : UIElement
         ui.Node.Rect.Height = 208;
         ui.Node.Add<UIElementBackground>();
         ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
-        (portrait.Corner, portrait.HasTextBelow) = (Theme.PanelCornerRadius, true);
+        portrait.Corner = Theme.PanelCornerRadius;
+        portrait.HasTextBelow = true;
         ui.Flag(out flag, 22).BottomLeft(16, 18, 22, 15.4f);
         ui.Heading(out lastName).AlongBottom(26, 13, 48, 64).ShrinkToFit(15);
         ui.Text(out rating, "", TextStyles.NameLarge, alignment: Align.End).BottomRight(16, 13, 48, 26);
@@ -34,8 +35,10 @@ public class UIOpponentDriver : UIElement
 
     private void Show(DriverCardData data, PortraitLook portraitLook)
     {
-        (portrait.Look, portrait.Team) = (portraitLook, portraitLook.PrimaryClothesColour);
+        portrait.Look = portraitLook;
+        portrait.Team = portraitLook.PrimaryClothesColour;
         flag.SetNationality(data.Country);
-        (lastName.Text, rating.Text) = (data.Last, $"{data.Rating}");
+        lastName.Text = data.Last;
+        rating.Text = $"{data.Rating}";
     }
 }

@@ -61,7 +61,8 @@ public class UIPostEventStandingsList : UIElement
     {
         ui.Add(out list).Fill();
         var rows = list.Node.Add<VerticalGroup>();
-        (rows.Spacing, rows.ShouldStretchChildren) = (1, true);
+        rows.Spacing = 1;
+        rows.ShouldStretchChildren = true;
         list.itemTemplate = new(static parent =>
         {
             var row = UIBuilder.Make<UIPostEventStandingsListEntry>(parent);

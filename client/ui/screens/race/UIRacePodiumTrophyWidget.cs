@@ -33,7 +33,10 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyPosition = new Node("TrophyPosition", null, active: false);
         trophyPosition.Transform.Position = TrophyWorldPosition;
         trophyCamera = new Node("TrophyCamera", trophyPosition).Add<Camera>();
-        (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraBackground.Color, SKColors.Transparent, Light);
+        trophyCamera.FieldOfView = 24;
+        trophyCamera.Clear = CameraBackground.Color;
+        trophyCamera.ClearColor = SKColors.Transparent;
+        trophyCamera.Atmosphere = Light;
         trophyCamera.ReflectingFloorHeight = null;
     }
 
@@ -66,7 +69,9 @@ public class UIRacePodiumTrophyWidget : UIElement
         metalMaterial.Set("_PrimaryColor", TrophyShapes.GetMetalColour(name));
         metalMaterial.Set("_Metallic", 1f);
         metalMaterial.Set("_Roughness", .12f);
-        (trophyRenderer.Mesh, trophyRenderer.Material, trophyRenderer.CastsShadows) = (TrophyShapes.Build(name), metalMaterial, false);
+        trophyRenderer.Mesh = TrophyShapes.Build(name);
+        trophyRenderer.Material = metalMaterial;
+        trophyRenderer.CastsShadows = false;
         trophyCamera.Node.Transform.Position = TrophyWorldPosition + CalculateCameraDistance();
         trophyCamera.Node.Transform.LookAt(TrophyWorldPosition + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
         trophyCamera.FocusPoint = TrophyWorldPosition;
@@ -84,9 +89,14 @@ public class UIRacePodiumTrophyWidget : UIElement
 
     public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node target)
     {
-        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        var low = new Vector3(float.MaxValue);
+        var high = new Vector3(float.MinValue);
         foreach (var part in target.GetAllBelow<MeshRenderer>())
-            if (part.Mesh is { } mesh) (low, high) = (Vector3.Min(low, mesh.Min), Vector3.Max(high, mesh.Max));
+            if (part.Mesh is { } mesh)
+            {
+                low = Vector3.Min(low, mesh.Min);
+                high = Vector3.Max(high, mesh.Max);
+            }
         return low.X > high.X ? default : ((low + high) / 2, high - low);
     }
 
@@ -115,7 +125,8 @@ public sealed class TrophyGraphic : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         const float plinthHeight = .3f, halfWidth = .5f;
-        var (outline, metalColour) = (TrophyShapes.Outline(TrophyName), TrophyShapes.GetMetalColour(TrophyName));
+        var outline = TrophyShapes.Outline(TrophyName);
+        var metalColour = TrophyShapes.GetMetalColour(TrophyName);
         var scale = Math.Min(box.Height / (outline[^1].Y + plinthHeight + .1f), box.Width / 2);
         canvas.Translate(box.MidX, box.Bottom);
         canvas.Scale(scale, -scale);

@@ -35,7 +35,8 @@ public class UIRaceRewardsChampionship : UIElement
                 progressRow.Put("Next", out mNextClassBadge).Right(0, 0, 74, 52);
                 progressRow.Icon("trophy", 44).Right(16, 4, 44, 44).GetNode(out mNextTierIcon);
                 progressRow.Bar(out var bar).AlongTop(16, 18, 88, 88);
-                (bar.ShowsGainInAmber, pointsSlider) = (true, [bar]);
+                bar.ShowsGainInAmber = true;
+                pointsSlider = [bar];
             }).Anchor(0, .5f, 1, .5f, 52, 4, 24, 24);
             careerBox.Row(points =>
             {
@@ -53,7 +54,8 @@ public class UIRaceRewardsChampionship : UIElement
                 progressRow.Add(out currentRankBadge).At(0, 0, 90, 84);
                 progressRow.Add(out nextRankBadge).Right(0, 0, 90, 84).GetNode(out turnOffAtMaxRank);
                 progressRow.Bar(out var bar).AlongTop(16, 24, 104, 104);
-                (bar.ShowsGainInAmber, endGameSlider) = (true, [bar]);
+                bar.ShowsGainInAmber = true;
+                endGameSlider = [bar];
             }).Anchor(0, .5f, 1, .5f, 84, 0, 24, 24);
             topTierBox.Row(points =>
             {
@@ -100,9 +102,12 @@ public class UIRaceRewardsChampionship : UIElement
     {
         var progress = Game.instance.player.playerChampionshipData;
         if (progress.currentChampionship is not { } championship) return;
-        (mMode, mPointsAtBarStart) = (Mode.Championship, 0);
+        mMode = Mode.Championship;
+        mPointsAtBarStart = 0;
         mPromotionCashBonus.SetActive(false);
-        (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, progress.GetTotalChampionshipPoints(championship), rewards.Pts);
+        mPointsForPromotion = championship.PointsForPromotion;
+        mPreviousPoints = progress.GetTotalChampionshipPoints(championship);
+        mPointsToAdd = rewards.Pts;
         championshipWidget.Setup(championship);
         seriesWidget.Setup(progress.currentSeries);
         mNextClassBadge.SetActive(championship.Class > 0);
@@ -122,8 +127,11 @@ public class UIRaceRewardsChampionship : UIElement
     private void ShowTopTierRankProgress(RewardsResult rewards)
     {
         var rank = Game.instance.playerRank;
-        var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetNextEndGameRank());
-        (mMode, mPointsAtBarStart, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
+        var current = rank.GetCurrentEndGameRank();
+        var next = rank.GetNextEndGameRank();
+        mMode = Mode.EndGame;
+        mPointsAtBarStart = current?.Threshold ?? 0;
+        mPreviousPoints = rank.endGameRankPoints;
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
         // Shows how many rank points the player has won or lost, because they differ from the championship points for the same place.

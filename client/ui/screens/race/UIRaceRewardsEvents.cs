@@ -70,7 +70,8 @@ public class UIRaceRewardsEvents : UIElement
 
     public void Setup(RewardsResult? results)
     {
-        var (events, pointsWon) = (Game.instance.eventManager, results?.EventPts ?? 0);
+        var events = Game.instance.eventManager;
+        var pointsWon = results?.EventPts ?? 0;
         var total = results?.TotalPoints ?? 0;
         _eventName.SetLocalisedText(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
         pointsAmount.SetLocalisedText(Texts.EventPointsWon, pointsWon);
@@ -83,7 +84,11 @@ public class UIRaceRewardsEvents : UIElement
         if (_prizesLabel.Text.Length > 0) Run(ShowWonPrizes());
         ladderProgress.SetActive(next != null);
         nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
-        if (next != null) (pointsSlider.Value, pointsSlider.RecentChange) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
+        if (next != null)
+        {
+            pointsSlider.Value = total / (float)next.pointsRequired;
+            pointsSlider.RecentChange = pointsWon / (float)next.pointsRequired;
+        }
         if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price)
             ShowStarsSavedForLivery(stars, pointsWon, price, prize.NameCVNID);
 

@@ -58,7 +58,9 @@ public class UIRaceRewardsPrizeMoney : UIElement
             GameUtility.FormatForPositionOrAbove(1, bonusTargetLabel);
             return;
         }
-        var (target, drivers, sponsorMoney) = (rewards.SponsorTarget, rewards.RewardsDelta.TraitMoney, rewards.RewardsDelta.SponsorMoney);
+        var target = rewards.SponsorTarget;
+        var drivers = rewards.RewardsDelta.TraitMoney;
+        var sponsorMoney = rewards.RewardsDelta.SponsorMoney;
         var hit = rewards.D1P <= target || rewards.D2P <= target;
         var places = 0;
         if (rewards.RewardsDelta.MN is { } money)

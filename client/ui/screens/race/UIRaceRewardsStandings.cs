@@ -27,8 +27,14 @@ public class UIRaceRewardsStandings : UIElement
             championshipObjects = [pointsRow];
         }, 16).BottomLeft(36, 336, 470, 64);
         mTeamName.IsPlainText = mTeamName.ShouldAvoidAbbreviations = true;
-        (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
-        (XPObjects, MaxObjects, vipObjects, mDriverPortraits, mXPBars) = (new Node[2], new Node[2], new Node[2], new HeadPortrait[2], new ValueBar[2]);
+        driverNameLabel = new Label[2];
+        driverPositionLabel = new Label[2];
+        driverXPLabel = new Label[2];
+        XPObjects = new Node[2];
+        MaxObjects = new Node[2];
+        vipObjects = new Node[2];
+        mDriverPortraits = new HeadPortrait[2];
+        mXPBars = new ValueBar[2];
         for (var i = 0; i < 2; i++) Driver(ui, i);
     }
 
@@ -101,7 +107,11 @@ public class UIRaceRewardsStandings : UIElement
         driverXPLabel[car].SetLocalisedText(Texts.XpGained, gainedXP);
         var requiredXP = (float)Math.Max(1, driver.xpRequiredToLevelUp);
         Run(PostRaceRewardsScreen.CountUp(gainedXP, false,
-            xp => (mXPBars[car].Value, mXPBars[car].RecentChange) = (Math.Min(1, (previousXP + xp) / requiredXP), Math.Min(xp / requiredXP, 1))));
-        (mXPBars[car].Value, mXPBars[car].RecentChange) = (previousXP / requiredXP, 0);
+            xp => {
+                mXPBars[car].Value = Math.Min(1, (previousXP + xp) / requiredXP);
+                mXPBars[car].RecentChange = Math.Min(xp / requiredXP, 1);
+            }));
+        mXPBars[car].Value = previousXP / requiredXP;
+        mXPBars[car].RecentChange = 0;
     }
 }

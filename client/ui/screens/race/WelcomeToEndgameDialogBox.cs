@@ -29,7 +29,8 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             row.Box(slot =>
             {
                 slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
-                (badge.MetalColour, badge.BarCount) = (PlayerRankFormatter.GetRankGroupColour(group), steps);
+                badge.MetalColour = PlayerRankFormatter.GetRankGroupColour(group);
+                badge.BarCount = steps;
                 slot.Text(out name, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
             }).Grow().On(Surface.SunkenArea);
             return name;

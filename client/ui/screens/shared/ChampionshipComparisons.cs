@@ -6,7 +6,12 @@ public sealed class StatRangeWithinChampionship
     public int ChampionshipChecked = int.MinValue, ChampionshipMin, ChampionshipMax, ChampionshipAverage;
     public int EngineerOvrAverage, StaffAverage;
 
-    public void Set(int min, int max) => (ChampionshipMin, ChampionshipMax, ChampionshipAverage) = (min, max, (min + max) / 2);
+    public void Set(int min, int max)
+    {
+        ChampionshipMin = min;
+        ChampionshipMax = max;
+        ChampionshipAverage = (min + max) / 2;
+    }
 }
 
 public sealed partial class Services
@@ -178,7 +183,8 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     /// </summary>
     public static StatRangeWithinChampionship CalculateHQAverages()
     {
-        var (range, championship) = (Services.Current.ChampionshipStaffStrengthRange, Championship);
+        var range = Services.Current.ChampionshipStaffStrengthRange;
+        var championship = Championship;
         range.Set(championship.EngineerMin + championship.StaffMin, championship.EngineerMax + championship.StaffMax);
         range.EngineerOvrAverage = (championship.EngineerMin + championship.EngineerMax) / 2;
         range.StaffAverage = (championship.StaffMin + championship.StaffMax) / 2;

@@ -108,7 +108,8 @@ public sealed partial class UIBuilder
     public PlacedElement ChampionshipLogo(out Image logo)
     {
         var placedLogo = Put("ChampionshipLogo", out logo);
-        (logo.KeepsProportions, logo.CatchesTouches) = (true, false);
+        logo.KeepsProportions = true;
+        logo.CatchesTouches = false;
         return placedLogo;
     }
 }
@@ -214,7 +215,8 @@ public class ChampionshipStanding : UIElement
                 row.Name(out championship.rotationTimeLabel);
             }, 6, Align.End).Right(0, 13, 100, 22).GetNode(out championship.rotationContainer);
         }).At(326, 8, 460, 48).GetNode(out var rankProgressPanel);
-        (championship.careerProgressionObject, championship.rankProgressNodes) = ([careerProgressPanel], [rankProgressPanel]);
+        championship.careerProgressionObject = [careerProgressPanel];
+        championship.rankProgressNodes = [rankProgressPanel];
     }
 }
 
@@ -235,8 +237,11 @@ public class UISeries : Component
         if (trophy != null)
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.BackgroundBottomColour) = (PartOrTrophy.Trophy, Theme.Mix(Theme.DarkerNavy, colour, .3f), Theme.Mix(Theme.DarkerNavy, colour, .75f));
-            (trophy.Glow, trophy.MainColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
+            trophy.Kind = PartOrTrophy.Trophy;
+            trophy.Top = Theme.Mix(Theme.DarkerNavy, colour, .3f);
+            trophy.BackgroundBottomColour = Theme.Mix(Theme.DarkerNavy, colour, .75f);
+            trophy.Glow = colour.Alpha(.5f);
+            trophy.MainColour = Theme.Mix(colour, SkiaSharp.SKColors.White, .45f);
         }
         seriesDescription?.SetLocalisedText(series.Description);
         seriesDescription?.SetActive(series.ID >= current);

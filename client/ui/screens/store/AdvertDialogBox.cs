@@ -25,7 +25,9 @@ public class AdvertDialogBox : UIDialogBox
     /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
     public void Show(SponsorAdvert card, Action onClick, Action<bool> onClosed)
     {
-        (mOnClick, mReportWatchedToEnd, mEndTime) = (onClick, onClosed, Clock.RealTime + card.seconds);
+        mOnClick = onClick;
+        mReportWatchedToEnd = onClosed;
+        mEndTime = Clock.RealTime + card.seconds;
         board.SponsorIndex = card.sponsor;
         sponsorText.Text = Localisation.Format(Texts.SponsorCardInfo, CircuitTexturePainter.Sponsor(card.sponsor));
         ShowTimeLeft();
@@ -50,8 +52,10 @@ public class AdvertDialogBox : UIDialogBox
     protected override void OnDeactivate()
     {
         base.OnDeactivate();
-        var (hasWatched, onClosed) = (HasAdvertEnded, mReportWatchedToEnd);
-        (mOnClick, mReportWatchedToEnd) = (null, null);
+        var hasWatched = HasAdvertEnded;
+        var onClosed = mReportWatchedToEnd;
+        mOnClick = null;
+        mReportWatchedToEnd = null;
         onClosed?.Invoke(hasWatched);
     }
 }

@@ -14,7 +14,8 @@ public class CosmeticDetailsItem : UIElement
         ui.Put("Logo", out profile).Centre(96, 96);
         ui.Put("Banner", out banner).Centre(168, 78);
         ui.Text(out motto, "", TextStyles.NameLarge, alignment: Align.Centre).Fill(14, 12, 14, 12);
-        (motto.Wrap, motto.MaxLines) = (true, 3);
+        motto.Wrap = true;
+        motto.MaxLines = 3;
     }
 
     public void Setup(string id, CosmeticType cosmeticType)

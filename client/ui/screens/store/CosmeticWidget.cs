@@ -23,17 +23,20 @@ public class CosmeticWidget : UIElement
         ui.Node.Rect.Size = new(176, 216);
         ui.Node.Add<UIElementBackground>();
         ui.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 88);
-        (sky.Kind, sky.Head) = (PanelGradientKind.Dusk, true);
+        sky.Kind = PanelGradientKind.Dusk;
+        sky.Head = true;
         ui.Box(picture =>
         {
             picture.Put("Logo", out iconImage).Centre(88, 88);
             picture.Text(out mottoText, "", TextStyles.NameLarge, alignment: Align.Centre).Fill(14, 12, 14, 12);
-            (mottoText.Wrap, mottoText.MaxLines) = (true, 4);
+            mottoText.Wrap = true;
+            mottoText.MaxLines = 4;
             picture.Put("Colour", out colorImage).AlongBottom(8, 6, 20, 20);
             picture.Add(out engineImage).Fill(8, 8, 8, 18);
         }).Fill(0, 0, 0, 88);
         colorImage.Painter = (canvas, rect) => canvas.Fill(rect, Colour, 4);
-        (engineImage.Yaw, engineImage.ShouldDrawOnlyOnce) = (46, true);
+        engineImage.Yaw = 46;
+        engineImage.ShouldDrawOnlyOnce = true;
         ui.Name(out kindText).AlongBottom(22, 60, 12, 12).ShrinkToFit(12);
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).GetNode(out ownedObject);
@@ -60,7 +63,8 @@ public class CosmeticWidget : UIElement
     /// </param>
     public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action onBought)
     {
-        (mCosmeticType, mIsEngineColour) = (type, false);
+        mCosmeticType = type;
+        mIsEngineColour = false;
         if (type == CosmeticType.logo) iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
         else mottoText.SetLocalisedText(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
         Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, onBought);
@@ -70,7 +74,8 @@ public class CosmeticWidget : UIElement
     /// <param name="cosmeticID">The ID of the colour itself.</param>
     public void SetupAsCustomEngineColor(int itemID, int cosmeticID, int cosmeticCost, Action onBought)
     {
-        (mItemID, mIsEngineColour) = (itemID, true);
+        mItemID = itemID;
+        mIsEngineColour = true;
         Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, onBought);
         engineImage.Show(PartOrTrophy.Engine, Colour, Colour, EngineLooks.GetLook(new CustomEngine()).ShapeNumber);
         colorImage.Repaint();
@@ -78,7 +83,9 @@ public class CosmeticWidget : UIElement
 
     private void Fill(string kind, int id, int cost, Action onBought)
     {
-        (mCosmeticID, mCosmeticCost, mOnBought) = ($"{id}", cost, onBought);
+        mCosmeticID = $"{id}";
+        mCosmeticCost = cost;
+        mOnBought = onBought;
         kindText.SetLocalisedText(kind);
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);

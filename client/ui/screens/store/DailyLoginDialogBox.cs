@@ -19,7 +19,8 @@ public class DailyLoginDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(1088, Height, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
         mPanel = dialog.Panel.Node;
         dialog.Title(Texts.GoodToSeeYou);
         dialog.Content.TextLine(Texts.PlaceInRowWaits);
@@ -66,7 +67,9 @@ public class DailyLoginDialogBox : UIDialogBox
         mDayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
         for (var i = 0; hasAdRewards && i < adRewards.Length; i++)
         {
-            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), DailyRewardsManager.GetAdRewardState(i));
+            var cell = adRewards[i];
+            var reward = DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad);
+            var state = DailyRewardsManager.GetAdRewardState(i);
             cell.SetActive(reward != null);
             if (reward == null) continue;
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);

@@ -16,7 +16,8 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         dialog.Title(Texts.NotEnoughTitle);
         dialog.Content.Row(row =>
         {
-            (devItems, devItemObjects) = (new Label[TransactionColumns.MaterialTypeCount], new Node[TransactionColumns.MaterialTypeCount]);
+            devItems = new Label[TransactionColumns.MaterialTypeCount];
+            devItemObjects = new Node[TransactionColumns.MaterialTypeCount];
             for (var i = 0; i < devItems.Length; i++)
                 row.Text(out devItems[i], "", TextStyles.NameMedium with { LineHeight = 20 }, alignment: Align.Centre).GetNode(out devItemObjects[i]);
             row.Space();
@@ -33,7 +34,9 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     {
         Open();
         mAction = action;
-        var (owned, price, next) = ((int[])totalRequiredMaterials.Clone(), 0f, 0);
+        var owned = (int[])totalRequiredMaterials.Clone();
+        var price = 0f;
+        var next = 0;
         for (var kind = 0; kind < totalRequiredMaterials.Length; kind++)
         {
             var missingAmount = totalRequiredMaterials[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);

@@ -37,7 +37,8 @@ public class UITransactionEntry : UIElement
             tournamentTokensObject = LayoutColumn(row, out tournamentTokens);
             eventCurrencyObject = LayoutColumn(row, out eventCurrency);
             staffObject = LayoutColumn(row, out staff);
-            (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.MaterialTypeCount], new Node[TransactionColumns.MaterialTypeCount]);
+            developmentItems = new Label[TransactionColumns.MaterialTypeCount];
+            developmentItemsObjects = new Node[TransactionColumns.MaterialTypeCount];
             for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowColumnWidth);
         }, 8).Fill();
     }
@@ -99,7 +100,9 @@ public class FinanceDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
+        closesWithPage = true;
         mPanel = dialog.Panel.Node;
         dialog.Title(Texts.Confirm);
         dialog.Content.Row(headers =>
@@ -111,7 +114,8 @@ public class FinanceDialogBox : UIDialogBox
             instantResearchTokensHeader = Head(headers, Texts.InstantResearch);
             eventCurrencyHeader = Head(headers, Texts.Stars);
             staffHeader = Head(headers, Texts.Staff);
-            (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.MaterialTypeCount], new Label[TransactionColumns.MaterialTypeCount]);
+            developmentItemsHeaders = new Node[TransactionColumns.MaterialTypeCount];
+            developmentItemTitles = new Label[TransactionColumns.MaterialTypeCount];
             for (var i = 0; i < developmentItemTitles.Length; i++)
                 headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).GetNode(out developmentItemsHeaders[i]);
         }, 8).Height(22);
@@ -176,9 +180,12 @@ public class FinanceDialogBox : UIDialogBox
     private void CalculateTotals(Transaction transaction)
     {
         var factor = transaction.transactionType == Transaction.Type.Debit ? -1 : 1;
-        (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (factor * transaction.money, factor * transaction.tokens, factor * transaction.tournamentTokens);
-        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) =
-            (factor * transaction.instantResearchTokens, factor * transaction.staff, factor * transaction.eventCurrency);
+        mMoneyTotal = factor * transaction.money;
+        mTokensTotal = factor * transaction.tokens;
+        mTournamentTokensTotal = factor * transaction.tournamentTokens;
+        mInstantResearchTokensTotal = factor * transaction.instantResearchTokens;
+        mStaffTotal = factor * transaction.staff;
+        mEventCurrencyTotal = factor * transaction.eventCurrency;
         for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = factor * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
@@ -188,7 +195,8 @@ public class FinanceDialogBox : UIDialogBox
     /// </summary>
     private void ShowCostColumnsFor(Transaction transaction)
     {
-        var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
+        var materials = transaction.HasDevItems();
+        var tournament = mTournamentTokensTotal != 0;
 
         foreach (var entry in new[] { transactionEntry, remainingBalanceEntry })
         {

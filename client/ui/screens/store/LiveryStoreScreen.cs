@@ -95,7 +95,9 @@ public class LiveryStoreScreen : UIScreen
 
     private void ShowPrice(LiveryPropertiesEntry livery)
     {
-        var (isCarOwned, owned, queued) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID), Game.instance.raceQueueManager.isInQueue);
+        var isCarOwned = InventoryManager.IsVehicleOwned(livery.VehicleID);
+        var owned = InventoryManager.IsLiveryOwned(livery.ID);
+        var queued = Game.instance.raceQueueManager.isInQueue;
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && isCarOwned && !LiveryPreview.IsInUse(livery));
         buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);

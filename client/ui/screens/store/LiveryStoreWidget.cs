@@ -26,7 +26,10 @@ public class LiveryStoreWidget : UIElement
         ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, choiceBox => choiceBox.Box(card =>
         {
             card.Put("Sky", out mGradientBackground).Fill(2, 2, 2, 0).Hidden();
-            (mGradientBackground.Kind, mGradientBackground.Head, mGradientBackground.SunY, mGradientBackground.FadeHeight) = (PanelGradientKind.Dusk, true, .6f, 110);
+            mGradientBackground.Kind = PanelGradientKind.Dusk;
+            mGradientBackground.Head = true;
+            mGradientBackground.SunY = .6f;
+            mGradientBackground.FadeHeight = 110;
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {

@@ -17,9 +17,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(560, Height, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
         dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 150);
+        sky.Kind = PanelGradientKind.Reward;
+        sky.Head = true;
+        sky.FadeHeight = 150;
         dialog.Panel.Add(out mainItem).AlongTop(224, 28, 56, 56).IgnoreLayout();
         dialog.Content.Space(228);
         dialog.Title(out itemName, isCentred: true);
@@ -43,7 +46,9 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     /// </param>
     public void Show(Payout payout, string name = "", Action? then = null)
     {
-        (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
+        mPayout = payout;
+        mOnClosed = then;
+        mHasPoppedParticles = false;
         var receivedRewards = RewardLooks.GetLook(payout).ToList();
         mainItem.SetActive(receivedRewards.Count > 0);
         if (receivedRewards.Count > 0) mainItem.Setup(receivedRewards[0].Face);

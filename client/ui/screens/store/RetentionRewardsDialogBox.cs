@@ -20,10 +20,12 @@ public class RetentionRewardsDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutRewardDialog(dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        showFinanceTopBar = true;
+        updateFinanceTopBar = false;
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        (mPanel, mDialogContent) = (dialog.Panel.Node, dialog.Content.Node);
+        mPanel = dialog.Panel.Node;
+        mDialogContent = dialog.Content.Node;
         dialog.Panel.Row(row => rewards = row.AddMany<RewardCell>(Max), 16, Align.Centre).AlongTop(140, 96, 24, 24).IgnoreLayout();
         dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, isCentred: true);
@@ -55,7 +57,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
 
     private void Setup()
     {
-        var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
+        var state = Free.GetFreeRewardState();
+        var offered = FreeRewardsManager.GetRewards();
         UIBuilder.Fill(rewards, offered,
             (cell, reward) => cell.Setup(RewardLooks.GetLook(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
         text.SetLocalisedText(state switch
@@ -76,7 +79,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
         var hasAdverts = false;
         for (var i = 0; i < adEntries.Length; i++)
         {
-            var (index, reward, state) = (i, AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault(), AdvertRewards.GetAdRewardState(i));
+            var index = i;
+            var reward = AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault();
+            var state = AdvertRewards.GetAdRewardState(i);
             adEntries[i].SetActive(reward != null);
             hasAdverts |= reward != null;
             if (reward != null) adEntries[i].Setup(RewardLooks.GetLook(reward), state switch
@@ -124,7 +129,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (timerObject.IsSelfActive && !Free.IsInCooldown() || resetContainer.Active && !AdvertRewards.IsResetting()) Setup();
+        if ((timerObject.IsSelfActive && !Free.IsInCooldown()) || (resetContainer.Active && !AdvertRewards.IsResetting())) Setup();
     }
 
     public override void OnContinueButton()

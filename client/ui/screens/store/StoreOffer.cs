@@ -58,7 +58,12 @@ public class StoreOffer
     /// <param name="amount">The amount, if the reward is a currency. From 100 on, the icon shows a pile of it.</param>
     protected void AddReward(RewardLook reward, int amount = 0)
     {
-        if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (reward.Sign, reward.Colour, reward.Amount);
+        if (Contents.TrueForAll(content => content.Icon == "paint"))
+        {
+            Icon = reward.Sign;
+            Colour = reward.Colour;
+            Amount = reward.Amount;
+        }
         Contents.Add((amount < 100 ? reward.Sign : reward.Sign switch { "cash" => "cashes", "token" => "tokens", var iconName => iconName }, reward.Colour, reward.Value));
     }
 

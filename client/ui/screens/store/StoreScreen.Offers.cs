@@ -45,7 +45,7 @@ public partial class StoreScreen
     {
         mItemIdsForSale.UnionWith(StoreItemAvailability.Available(section).Select(static item => item.itemId));
         return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreItemAvailability.IsAvailable(item)
-            || mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item) && StoreItemAvailability.IsOffered(item));
+            || (mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item) && StoreItemAvailability.IsOffered(item)));
     }
 
     private IEnumerable<StoreOffer> GetBundleOffers(Sections section) => GetItemsForSale(section).Select(item => new StoreScreenBundleItem(item));
@@ -81,7 +81,8 @@ public partial class StoreScreen
     {
         var offer = new StoreScreenBundleItem(item);
         offer.Price!.itemName = Localisation.Pair(offer.Title, offer.Text);
-        (offer.Amount, offer.Text) = (size + 1, offer.Title);
+        offer.Amount = size + 1;
+        offer.Text = offer.Title;
         var raceFee = Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
         {
@@ -98,7 +99,8 @@ public partial class StoreScreen
     /// <summary>The free reward, with the time until the next one.</summary>
     private static IEnumerable<StoreOffer> GetFreeRewardOffers()
     {
-        var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardLooks.GetLook).ToList());
+        var free = Game.instance.retentionRewards.freeRewards;
+        var rewards = FreeRewardsManager.GetRewards().Select(RewardLooks.GetLook).ToList();
         if (rewards.Count == 0) yield break;
         yield return new()
         {

@@ -80,7 +80,12 @@ public partial class StoreScreen : UIScreen
         shop.mShouldShowMemberships = true;
     });
 
-    public void SetOpeningTab(StoreSegment segment) => (mOpeningTab, mCurrentSection, mResetOpeningTab) = (segment, GetStoreSection(segment), false);
+    public void SetOpeningTab(StoreSegment segment)
+    {
+        mOpeningTab = segment;
+        mCurrentSection = GetStoreSection(segment);
+        mResetOpeningTab = false;
+    }
 
     public void ChangeSegment(StoreSegment segment)
     {
@@ -139,12 +144,13 @@ public partial class StoreScreen : UIScreen
         base.OnUpdate();
         // Replaces the offers if a new day has begun while the player is in the shop.
         Game.instance.storeManager.OnUpdate();
-        if (mIsOutOfDate || Clock.FrameNumber % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)) Refresh();
+        if (mIsOutOfDate || (Clock.FrameNumber % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver))) Refresh();
     }
 
     private void OpenSection(StoreSection section)
     {
-        (mCurrentSection, mMainOfferTitle) = (section, "");
+        mCurrentSection = section;
+        mMainOfferTitle = "";
         foreach (var toggle in toggles) toggle.SetWithoutEvent(toggle == toggles[(int)section]);
         scrollRect.NormalizedX = 0;
     }

@@ -88,7 +88,11 @@ public class StoreScreenBundleItem : StoreOffer
         foreach (var cosmeticId in cosmeticIds ?? [])
         {
             Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardLooks.GetCosmeticItemLook(type, cosmeticId).Colour, RewardLooks.Name(type, cosmeticId)));
-            if (Cosmetic == null && type != CosmeticType.logobackground) (Icon, Cosmetic) = ("", (type, cosmeticId));
+            if (Cosmetic == null && type != CosmeticType.logobackground)
+            {
+                Icon = "";
+                Cosmetic = (type, cosmeticId);
+            }
         }
     }
 

@@ -28,7 +28,9 @@ public class StoreScreenCurrencyItem : UIElement
             { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };
-        (picture.Icon, picture.Colour, picture.Amount) = (iconName, CurrencyColours.GetCurrencyColour(currency), size + 1);
+        picture.Icon = iconName;
+        picture.Colour = CurrencyColours.GetCurrencyColour(currency);
+        picture.Amount = size + 1;
         value.Text = amount;
         title.SetLocalisedText(item.CVN_ID);
         discountLabel.Text = StoreScreenBundleItem.GetDiscountText(item) ?? "";

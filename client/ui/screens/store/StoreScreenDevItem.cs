@@ -5,11 +5,15 @@ public sealed class StoreScreenDevItem : StoreOffer
 {
     private StoreScreenDevItem(int kind, int amount)
     {
-        var (title, rewardLook) = (Game.instance.titleDataManager, RewardLooks.GetUpgradeMaterialLook(kind, amount));
+        var title = Game.instance.titleDataManager;
+        var rewardLook = RewardLooks.GetUpgradeMaterialLook(kind, amount);
         var priceFactor = title.balanceDataTable.materialPercentageDiscount;
         (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}",
             Localisation.Localise(Texts.MaterialsOfTheDay));
-        (Icon, Colour, ShouldShowGoodsInCrate, Contents) = (rewardLook.Sign, rewardLook.Colour, true, [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)]);
+        Icon = rewardLook.Sign;
+        Colour = rewardLook.Colour;
+        ShouldShowGoodsInCrate = true;
+        Contents = [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)];
         (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(),
             Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100)));
         if (Closed = Game.instance.storeManager.isAwaitingMaterialsForSale) Text = Localisation.Localise(Texts.ShelvesBeingFilled);

@@ -28,8 +28,10 @@ public abstract class StoreOfferWidget : UIElement
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) =
-            (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.ShouldShowGoodsInCrate && offer.Car == null);
+        picture.Icon = offer.Car != null ? "" : offer.Icon;
+        picture.Colour = offer.Colour;
+        picture.Amount = offer.Amount;
+        picture.HasCrate = offer.ShouldShowGoodsInCrate && offer.Car == null;
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
@@ -132,7 +134,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Sky", out sky).Fill(0, 0, 0, 280);
-        (sky.Kind, sky.Head) = (PanelGradientKind.Dusk, true);
+        sky.Kind = PanelGradientKind.Dusk;
+        sky.Head = true;
         ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
         ui.Add(out carRender).Fill(16, 110, 16, 216);
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
@@ -264,7 +267,8 @@ public sealed class StoreScreenDriverXPPreview : UIElement
     {
         Node.SetActive(progress != null);
         if (progress is not var (totalXp, gainedXp, max)) return;
-        (bar.Value, bar.RecentChange) = (totalXp / (float)max, gainedXp / (float)max);
+        bar.Value = totalXp / (float)max;
+        bar.RecentChange = gainedXp / (float)max;
         total.Text = $"{totalXp:N0}/{max:N0}";
     }
 }
@@ -283,7 +287,8 @@ public class StoreScreenSubItem : UIElement
 
     public void Setup((string Icon, SKColor Colour, string Text) content)
     {
-        (icon.Name, icon.Color) = (content.Icon, content.Colour);
+        icon.Name = content.Icon;
+        icon.Color = content.Colour;
         amount.Text = content.Text;
     }
 }

@@ -7,6 +7,11 @@ public sealed class StoreScreenPromotionDeal : StoreScreenBundleItem
     public StoreScreenPromotionDeal(StoreItem item) : base(item)
     {
         Price!.itemName = Localisation.Pair(Title, Text);
-        if (Game.instance.seriesManager.GetSeriesData(item.minRank - 1) is { } left) (Background, Icon, Colour) = (ShopBundleScenery.Laurels, "trophy", Theme.Series[left.ID]);
+        if (Game.instance.seriesManager.GetSeriesData(item.minRank - 1) is { } left)
+        {
+            Background = ShopBundleScenery.Laurels;
+            Icon = "trophy";
+            Colour = Theme.Series[left.ID];
+        }
     }
 }

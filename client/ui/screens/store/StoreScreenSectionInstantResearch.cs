@@ -18,7 +18,8 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         ui.Put("Picture", out _engineBackground).Fill(0, 0, 0, 116);
         _engineBackground.Kind = PartOrTrophy.None;
         ui.Add(out customEngine).Fill(16, 4, 16, 118);
-        (customEngine.ShouldDrawOnlyOnce, customEngine.Yaw) = (true, 40);
+        customEngine.ShouldDrawOnlyOnce = true;
+        customEngine.Yaw = 40;
         ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
         engineName.IsPlainText = true;
         ui.Small(out instantResearchTokensText).AlongBottom(18, 64, 16, 12).ShrinkToFit(11);
@@ -33,7 +34,9 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         if (engine == null) return;
         var engineLook = EngineLooks.GetLook(engine);
         var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
-        (_engineBackground.Top, _engineBackground.BackgroundBottomColour, _engineBackground.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
+        _engineBackground.Top = backgroundColours.From;
+        _engineBackground.BackgroundBottomColour = backgroundColours.To;
+        _engineBackground.Glow = engineLook.First.Alpha(.5f);
         customEngine.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         instantResearchTokensText.Text = StoreScreen.ResearchTokensText;

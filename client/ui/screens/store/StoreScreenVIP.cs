@@ -8,8 +8,11 @@ public sealed class StoreScreenVIP : StoreOffer
     {
         var vip = Game.instance.vipManager;
         var nextPayoutTime = DateTime.MinValue;
-        var (isMember, canCollect) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPayoutTime));
-        (Title, Icon, Colour) = (Localisation.Localise(isMember ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
+        var isMember = vip.HasVIPToken();
+        var canCollect = vip.HasVIPToCollect(ref nextPayoutTime);
+        Title = Localisation.Localise(isMember ? Texts.Membership : Texts.Memberships);
+        Icon = "crown";
+        Colour = Theme.Gold;
         var pay = vip.TryGetCurrentVipData() ?? new();
         Text = canCollect ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}"
             : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);

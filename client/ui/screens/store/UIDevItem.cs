@@ -59,7 +59,11 @@ public class UIDevItem : UIElement
     {
         if (inValue == 0) NoDevItem(devItemAmout, inDevItem);
         else GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem], false, GameUtility.NumberMode.Abbreviation);
-        if (icon != null) (icon.Icon, icon.Colour) = (IconNames[inDevItem], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f));
+        if (icon != null)
+        {
+            icon.Icon = IconNames[inDevItem];
+            icon.Colour = Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f);
+        }
         epicGlow?.SetActive(DevelopmentItem.GetDevItemRarityValue(inDevItem) == 2);
         Show(inDevItem);
     }

@@ -88,7 +88,10 @@ public class UIPurchaseButton : UIElement
     /// <param name="canBuyMissingMaterials">Whether the player can buy missing materials with tokens.</param>
     public void Setup(Transaction transaction, Action? onPurchase, bool canBuyMissingMaterials)
     {
-        (mTransaction, mPurchaseAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onPurchase, canBuyMissingMaterials, false);
+        mTransaction = transaction;
+        mPurchaseAction = onPurchase;
+        mMakeUpDevItemShortfall = canBuyMissingMaterials;
+        mIsStoreItem = false;
         title.SetLocalisedText(transaction.title);
         Refresh();
     }
@@ -124,10 +127,12 @@ public class UIPurchaseButton : UIElement
     {
         if (mTransaction?.recalculateTransaction is { } getCurrentTransaction) mTransaction = getCurrentTransaction();
         if (mTransaction is not { } cost) return;
-        (mCanAffordMoney, mCanAffordTokens) = (Finances.money >= cost.money, Finances.tokens >= cost.tokens);
-        (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) =
-            (Finances.tournamentTokens >= cost.tournamentTokens, Finances.instantResearchTokens >= cost.instantResearchTokens);
-        (mCanAffordStaff, mCanAffordEventCurrency) = (Game.instance.headquarters.GetAvalibleStaff() >= cost.staff, Finances.eventCurrency >= cost.eventCurrency);
+        mCanAffordMoney = Finances.money >= cost.money;
+        mCanAffordTokens = Finances.tokens >= cost.tokens;
+        mCanAffordTournamentTokens = Finances.tournamentTokens >= cost.tournamentTokens;
+        mCanAffordInstantResearchTokens = Finances.instantResearchTokens >= cost.instantResearchTokens;
+        mCanAffordStaff = Game.instance.headquarters.GetAvalibleStaff() >= cost.staff;
+        mCanAffordEventCurrency = Finances.eventCurrency >= cost.eventCurrency;
 
         if (cost.staff != 0 || showZeroStaff)
         {
@@ -144,7 +149,8 @@ public class UIPurchaseButton : UIElement
     private void ShowMaterials(int[] neededAmounts)
     {
         mCanAffordDevelopmentItems = true;
-        var (next, separator) = (0, neededAmounts.Count(static count => count > 0) > 6 ? "/" : " / ");
+        var next = 0;
+        var separator = neededAmounts.Count(static count => count > 0) > 6 ? "/" : " / ";
         for (var kind = 0; kind < neededAmounts.Length; kind++)
         {
             if (neededAmounts[kind] <= 0) continue;
@@ -216,7 +222,8 @@ public class UIPurchaseButton : UIElement
     public void OnButton()
     {
         Refresh();
-        var (cost, dialogManager) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
+        var cost = mTransaction ?? new();
+        var dialogManager = UIManager.instance.dialogBoxManager;
         if (mTransaction == null) Confirm();
         else if (!mCanAffordMoney) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Finances.money);
         else if (!mCanAffordTokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Finances.tokens);

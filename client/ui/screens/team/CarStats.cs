@@ -53,7 +53,8 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
     public virtual void Setup(int car_index)
     {
         var game = Game.instance;
-        var (team, progress) = (game.player.team, game.player.playerChampionshipData);
+        var team = game.player.team;
+        var progress = game.player.playerChampionshipData;
         ShowSpeedAndReliability(topSpeed, reliability, car_index);
 
         // Hides all stats but speed and reliability in the first tier, where the others don't matter yet. Their space stays free.

@@ -25,7 +25,9 @@ public class CardUpgradeDialogBox : UIDialogBox
         dialog.Content.Box(head =>
         {
             head.Put("Sky", out driverWidget.skyBehindPortrait).Fill();
-            (driverWidget.skyBehindPortrait.Head, driverWidget.skyBehindPortrait.SunX, driverWidget.skyBehindPortrait.SunY) = (true, .76f, .57f);
+            driverWidget.skyBehindPortrait.Head = true;
+            driverWidget.skyBehindPortrait.SunX = .76f;
+            driverWidget.skyBehindPortrait.SunY = .57f;
             head.Box(frame => frame.Put("Portrait", out driverWidget.portrait).Right(15, 3, 190, 190)).Clipped();
             driverWidget.portrait.Crop = Crop.FullWidthBust;
             head.TextLine(out driverWidget.firstName, "", TextColour.Bone).At(24, 20, 260, 23);
@@ -75,7 +77,8 @@ public class CardUpgradeDialogBox : UIDialogBox
     {
         AudioManager.instance.AnimationSounds[(int)AudioManager.SoundQue.UpgradeCard_Animation].Play();
         AudioManager.instance.rewardingJingle.Play();
-        (mDriver, mUpgradeAction) = (driver, upgrade_action);
+        mDriver = driver;
+        mUpgradeAction = upgrade_action;
         for (var i = 0; i < mUpgradeDeltas.Length; i++) mUpgradeDeltas[i] = upgrade_deltas.ElementAtOrDefault(i);
         Open();
         Setup(driver);
@@ -85,7 +88,8 @@ public class CardUpgradeDialogBox : UIDialogBox
     {
         continueButtonInteractable = false;
         colourChanger.Setup(driver.quality);
-        (mOverallRatingStart, mStartingTraitLevel) = (driver.GetOverallStat(inShowTraitModification: false), driver.TraitLevel);
+        mOverallRatingStart = driver.GetOverallStat(inShowTraitModification: false);
+        mStartingTraitLevel = driver.TraitLevel;
         ShowOverallRating(overallStat, driver);
         ShowOverallRating(overallStatNoChange, driver);
         driverWidget.Setup(driver);
@@ -164,5 +168,9 @@ public class CardUpgradeDialogBox : UIDialogBox
         onUpgraded?.Invoke();
     }
 
-    protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);
+    protected override void OnDeactivate()
+    {
+        mDriver = null;
+        mUpgradeAction = null;
+    }
 }

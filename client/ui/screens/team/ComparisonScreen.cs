@@ -33,7 +33,8 @@ public class ComparisonScreen : UIScreen
         screenName = Texts.TeamCompared;
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = 256;
-        (playerDrivers, playerCars) = (new UIDriver[2], new UICarStatsWidget[2]);
+        playerDrivers = new UIDriver[2];
+        playerCars = new UICarStatsWidget[2];
         page.LayoutFirstCar(carPanel => LayoutPageHalf(carPanel, 0));
         page.LayoutSecondCar(carPanel => LayoutPageHalf(carPanel, 1));
         page.Ui.Row(row =>
@@ -117,7 +118,8 @@ public class ComparisonScreen : UIScreen
             playerDrivers[car].Setup(Game.instance.player.team.GetCar(car).driver);
             playerCars[car].Setup(car);
         }
-        var (headquarters, isHeadquartersUnlocked) = (Game.instance.headquarters, Headquarters.IsOpen);
+        var headquarters = Game.instance.headquarters;
+        var isHeadquartersUnlocked = Headquarters.IsOpen;
         lockedByTier.SetActive(!isHeadquartersUnlocked);
         comparisons[^1].SetActive(isHeadquartersUnlocked);
         _staffRow.SetActive(isHeadquartersUnlocked && headquarters.engineerManager.engineer != null);
@@ -145,8 +147,10 @@ public class ComparisonScreen : UIScreen
         _staffRow.SetActive(false);
         var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
         var data = card == null ? DriverCardData.FromDriver(_candidate) : DriverCardFactory.CreateCardData(card);
-        (_candidateHead.Quality, _candidateHead.Look) = (data.Quality, data.Portrait);
-        (_candidateFirstName.Text, _candidateLastName.Text) = (data.First, data.Last);
+        _candidateHead.Quality = data.Quality;
+        _candidateHead.Look = data.Portrait;
+        _candidateFirstName.Text = data.First;
+        _candidateLastName.Text = data.Last;
         GameUtility.SetOptionalTextIntValue(_candidateRating, data.Rating);
         for (var car = 0; car < 2; car++)
         {

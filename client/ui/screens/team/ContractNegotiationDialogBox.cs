@@ -51,7 +51,9 @@ public class ContractNegotiationDialogBox : UIDialogBox
     /// <param name="inTermsText">The terms of the offer, as text.</param>
     public void Show(DriverInventoryItem inDriver, string inTermsText)
     {
-        (mDriver, mState, mUpdate) = (inDriver, State.Thinking, false);
+        mDriver = inDriver;
+        mState = State.Thinking;
+        mUpdate = false;
         Open();
         continueButtonInteractable = false;
         driver.Setup(inDriver);
@@ -83,7 +85,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
     private void AnimateAnswer(State state)
     {
         if (mDriver is not { } card) return;
-        (mState, mUpdate) = (state, true);
+        mState = state;
+        mUpdate = true;
         mLerp.SetValue(card.encodedContractOffer.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
     }
 
@@ -120,7 +123,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         if (mDriver is not { } card) return;
-        (mDriver, continueButtonInteractable) = (null, false);
+        mDriver = null;
+        continueButtonInteractable = false;
         if (mState == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
         {
             DriverContracts.HireDriver(card, car, () =>

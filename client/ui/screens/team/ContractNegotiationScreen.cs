@@ -100,7 +100,8 @@ public class ContractNegotiationScreen : UIScreen
             column.TextLine(out text, name);
             column.Add(out selectionControl).Height(52);
         }, 8, Align.Centre).Grow();
-        (title, selection) = (text, selectionControl);
+        title = text;
+        selection = selectionControl;
         return termElement;
     }
 
@@ -194,7 +195,8 @@ public class ContractNegotiationScreen : UIScreen
     /// </summary>
     private (bool First, bool Second) AreDriversShortOfStaff()
     {
-        var (offered, free) = (staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff());
+        var offered = staffSelection.currentValue;
+        var free = Game.instance.headquarters.GetAvalibleStaff();
         return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
     }
 
@@ -208,7 +210,8 @@ public class ContractNegotiationScreen : UIScreen
         if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
         else offer.Show(PreviousOfferAttractiveness, mDriver.requiredOfferValue);
 
-        var (hasDriverAnswered, last) = (mDriver.encodedContractOffer.Count > 0, GetPlayersPreviousOffer());
+        var hasDriverAnswered = mDriver.encodedContractOffer.Count > 0;
+        var last = GetPlayersPreviousOffer();
         introAnimLine1.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
         introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
@@ -279,7 +282,11 @@ public class ContractNegotiationScreen : UIScreen
         if (mDealPointLerp.state == AnimatedFloat.State.Idle && mOfferLerp.state == AnimatedFloat.State.Idle) StopOfferAnimation();
     }
 
-    private void StopOfferAnimation() => (mUpdating, myDriversButton.Interactable) = (false, true);
+    private void StopOfferAnimation()
+    {
+        mUpdating = false;
+        myDriversButton.Interactable = true;
+    }
 
     public override NavigationButtonEvent OnContinueButton()
     {
@@ -441,7 +448,8 @@ public class UIContractStaffWidget : UIElement
         if (driver != null)
         {
             var data = DriverCardFactory.CreateCardData(driver);
-            (head.Quality, head.Look) = (data.Quality, data.Portrait);
+            head.Quality = data.Quality;
+            head.Look = data.Portrait;
             overall.Text = $"{Localisation.Localise(Texts.Overall)} {data.Rating}";
         }
         GameUtility.SetOptionalTextIntValue(staffNumberLabel, staff, UIConstants.STAFF_ICON);
@@ -482,11 +490,13 @@ public sealed class OfferGauge : UIElement
 
     public void Show(float offer, float requiredAttractiveness)
     {
-        (OfferAttractiveness, _requiredAttractiveness) = (offer, requiredAttractiveness);
+        OfferAttractiveness = offer;
+        _requiredAttractiveness = requiredAttractiveness;
         _acceptanceLabel.SetLocalisedText(requiredAttractiveness > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // Puts the text to the left or to the right of the mark on the bar, wherever there is more room.
-        var (isTextRightOfMark, markPosition) = (requiredAttractiveness < 50, requiredAttractiveness / 100);
+        var isTextRightOfMark = requiredAttractiveness < 50;
+        var markPosition = requiredAttractiveness / 100;
         _acceptanceLabel.Horizontal = isTextRightOfMark ? Align.Start : Align.End;
         new PlacedElement(_acceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0, isTextRightOfMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
         gauge.Repaint();

@@ -39,12 +39,21 @@ public class DriverDetailsScreen : UIScreen
         if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) setDriver(screen);
     });
 
-    public void SetCarIndex(int car_index) => (mDriverInventoryItem, mDriverBalanceData) = (Game.instance.player.team.GetCar(car_index).driver, null);
-    public void SetDriver(DriverBalanceData inDriver) => (mDriverInventoryItem, mDriverBalanceData) = (null, inDriver);
+    public void SetCarIndex(int car_index)
+    {
+        mDriverInventoryItem = Game.instance.player.team.GetCar(car_index).driver;
+        mDriverBalanceData = null;
+    }
+    public void SetDriver(DriverBalanceData inDriver)
+    {
+        mDriverInventoryItem = null;
+        mDriverBalanceData = inDriver;
+    }
 
     public void SetDriver(DriverInventoryItem inDriver)
     {
-        (mDriverInventoryItem, mDriverBalanceData) = (inDriver, null);
+        mDriverInventoryItem = inDriver;
+        mDriverBalanceData = null;
         if (mState == State.OwnedDriver && !InventoryManager.IsUnlocked(inDriver.data)) SetDriver(inDriver.data);
     }
 
@@ -84,7 +93,8 @@ public class DriverDetailsScreen : UIScreen
                 xpRow.Name(Texts.XpUnit, TextColour.Soft);
             }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
             subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var maxLevelLabel);
-            (driver.xpProgressNodes, driver.maxLevelObjects) = ([progress], [maxLevelLabel]);
+            driver.xpProgressNodes = [progress];
+            driver.maxLevelObjects = [maxLevelLabel];
             subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
             bar.Color = Theme.Amber;
             driver.xpSlider = [bar];
@@ -133,7 +143,8 @@ public class DriverDetailsScreen : UIScreen
                     }, 0);
                     newContractColumn.Add(out UIPrimaryPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
                     newContractColumn.Button(out renegotiateContractButton, Texts.NewTerms).Height(44);
-                    (driver.renewButton, driver.renewObjects) = (renew, [renewalButtonNode]);
+                    driver.renewButton = renew;
+                    driver.renewObjects = [renewalButtonNode];
                 }, 8).Pad(0, 10, 0, 0).FitToContent().GetNode(out var newContractPanel);
                 driver.outOfContractObjects = [newContractPanel];
                 own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).GetNode(out driver.wontSignObject);
@@ -203,7 +214,9 @@ public class DriverDetailsScreen : UIScreen
         page.PriceButton(out skipButton);
         page.MainButton(out levelUpButton, Texts.LevelUp, "upgrade");
         page.MainButton(out hireButton, Texts.TalkTerms);
-        (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [renegotiateContractButton]);
+        driver.levelUpButton = levelUpButton;
+        driver.respecButton = respecButton;
+        driver.renegotiateButton = [renegotiateContractButton];
         driver.levelUpObjects = [levelUpButton.Node];
         driver.driverContractDetails = contractDetails;
     });
@@ -324,7 +337,9 @@ public class DriverDetialsScreenModifiers : UIElement
     protected override void Layout(UIBuilder ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop) = (2, true, 10);
+        column.Spacing = 2;
+        column.ShouldFitContentHeight = true;
+        column.PaddingTop = 10;
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
         entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxSkillModifierEntries);
     }

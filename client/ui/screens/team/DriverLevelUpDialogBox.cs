@@ -75,7 +75,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     public void Show(DriverInventoryItem inDriver, Action? upgrade_action, Mode mode)
     {
-        (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
+        mDriver = inDriver;
+        mUpgradeAction = upgrade_action;
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
         var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, FreeLevelUpPeriodInSteps);
@@ -130,7 +131,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private void OnUpgradeButton()
     {
         if (mDriver is not { } card) return;
-        var (deltas, onUpgraded) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
+        var deltas = (int[])mUpgradeDeltas.Clone();
+        var onUpgraded = mUpgradeAction;
         Hide();
         if (UIManager.instance.dialogBoxManager.GetDialog<CardUpgradeDialogBox>() is not { } result) return;
         result.Show(card, deltas, onUpgraded);
@@ -162,5 +164,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
         Hide();
     }
 
-    protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);
+    protected override void OnDeactivate()
+    {
+        mDriver = null;
+        mUpgradeAction = null;
+    }
 }

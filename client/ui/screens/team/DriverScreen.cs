@@ -53,7 +53,10 @@ public class UICarDriverPanel : UIElement
         ui.Box(head =>
         {
             head.Put("Sky", out driver.skyBehindPortrait).Fill();
-            (driver.skyBehindPortrait.Head, driver.skyBehindPortrait.FadeHeight, driver.skyBehindPortrait.SunX, driver.skyBehindPortrait.SunY) = (true, 0, .76f, .57f);
+            driver.skyBehindPortrait.Head = true;
+            driver.skyBehindPortrait.FadeHeight = 0;
+            driver.skyBehindPortrait.SunX = .76f;
+            driver.skyBehindPortrait.SunY = .57f;
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.FullWidthBust;
             head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
@@ -113,8 +116,11 @@ public class UICarDriverPanel : UIElement
             row.Button(out strategyButton, Texts.Strategy).Grow();
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
         }, 16, hasFullHeightChildren: true).AlongBottom(48, 16, 24, 24);
-        (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
-        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([renegotiateContractButton], [driver.renewButton.Node], [outOfContractNotice, renewalRow]);
+        driver.levelUpButton = levelUpButton;
+        driver.levelUpObjects = [ready, levelUpButton.Node];
+        driver.renegotiateButton = [renegotiateContractButton];
+        driver.renewObjects = [driver.renewButton.Node];
+        driver.outOfContractObjects = [outOfContractNotice, renewalRow];
     }
 
     protected override void OnCreate()
@@ -136,7 +142,8 @@ public class UICarDriverPanel : UIElement
         card.isNewSigning = false;
 
         // If the driver has no contract, the buttons for a new one take the place of his strategy.
-        var (areStrategiesUnlocked, isOutOfContract) = (UIStrategy.AreStrategiesUnlocked, card.contractRunOut || driver.wontSignObject.IsSelfActive);
+        var areStrategiesUnlocked = UIStrategy.AreStrategiesUnlocked;
+        var isOutOfContract = card.contractRunOut || driver.wontSignObject.IsSelfActive;
         strategyPanel.SetActive(areStrategiesUnlocked && !isOutOfContract);
         strategyButton.SetActive(areStrategiesUnlocked);
         driver.permanentTrait.SetActive(!areStrategiesUnlocked && !isOutOfContract);

@@ -41,7 +41,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         screenName = Texts.Strategies;
         page.Tab(out car1Toggle, Texts.Car1).GetLabel(out var first);
         page.Tab(out car2Toggle, Texts.Car2).GetLabel(out var second);
-        (car1Label, car2Label) = ([first], [second]);
+        car1Label = [first];
+        car2Label = [second];
         page.Ui.Row(vote =>
         {
             vote.TextLine(Texts.BanVoteInfo, TextColour.Bone).Grow();
@@ -65,7 +66,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             carStatsWidget = stats;
         });
         page.Second(out viewEnginesButton, Texts.Engines);
-        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([strategyBanVoteRow], [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node]);
+        onBanSelectionScreenShowObjects = [strategyBanVoteRow];
+        onBanSelectionScreenHideObjects = [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node];
     });
 
     public override void OnStart()
@@ -112,7 +114,11 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         StrategyBanManager.T7VoteStateChanged -= OnBanVoteStateChanged;
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => (mOpeningState, mStratToBan) = (StrategyScreenOpeningState.StrategySelection, null);
+    public override void OnExit(UIScreen? inNextScreen)
+    {
+        mOpeningState = StrategyScreenOpeningState.StrategySelection;
+        mStratToBan = null;
+    }
 
     public override void OnUpdate()
     {
@@ -122,7 +128,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (WasOpenedFromCalendar || IsSelectingBan && mStratToBan == null)
+        if (WasOpenedFromCalendar || (IsSelectingBan && mStratToBan == null))
         {
             UIManager.instance.OnBackButton();
             return NavigationButtonEvent.HandledByScreen;

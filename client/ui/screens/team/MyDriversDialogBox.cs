@@ -43,7 +43,8 @@ public class MyDriversDialogBox : UIDialogBox
                     row.Add<UIPrimaryPurchaseButton>(out var renew).Size(324, 48).GetNode(out var renewalButtonNode);
                     driver.renewButton = renew;
                     row.Button(out var newTermsButton, Texts.NewTerms).Size(172, 48);
-                    (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [newTermsButton]);
+                    driver.renewObjects = [renewalButtonNode];
+                    driver.renegotiateButton = [newTermsButton];
                 }, 16).Height(64).GetNode(out var renewalRow);
                 driver.outOfContractObjects = [outOfContractLabel, renewalRow];
             }

@@ -124,7 +124,8 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
 
     private void ShowTeam()
     {
-        var (game, isHeadquartersOpen) = (Game.instance, Headquarters.IsOpen);
+        var game = Game.instance;
+        var isHeadquartersOpen = Headquarters.IsOpen;
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         mEngineerPanel.SetActive(isHeadquartersOpen && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
@@ -164,7 +165,10 @@ public sealed class UITeamDriverCard : UIElement
             card.Box(head =>
             {
                 head.Put("Sky", out driver.skyBehindPortrait).Fill();
-                (driver.skyBehindPortrait.Head, driver.skyBehindPortrait.FadeHeight, driver.skyBehindPortrait.SunX, driver.skyBehindPortrait.SunY) = (true, 0, .76f, .57f);
+                driver.skyBehindPortrait.Head = true;
+                driver.skyBehindPortrait.FadeHeight = 0;
+                driver.skyBehindPortrait.SunX = .76f;
+                driver.skyBehindPortrait.SunY = .57f;
                 head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, PortraitHeight - 4, PortraitHeight - 4)).Clipped();
                 driver.portrait.Crop = Crop.FullWidthBust;
                 head.DarkenPortraitBottom();

@@ -21,7 +21,8 @@ public class RenewContractDialogBox : UIDialogBox
     /// <returns>Whether there is anything to renew.</returns>
     public bool Show()
     {
-        (mIgnoreBackButton, mCloseTime) = (0, SecondsUntilClose);
+        mIgnoreBackButton = 0;
+        mCloseTime = SecondsUntilClose;
         var team = Game.instance.player.team;
         if (team.driver1 is not { contractRunOut: true } && team.driver2 is not { contractRunOut: true }) return false;
         Open();
@@ -139,7 +140,8 @@ public class UIRenewDriverEntry : UIElement
     private void ShowRenewalOptions(DriverInventoryItem card)
     {
         driver.Setup(card);
-        var (canNegotiate, acceptsRenewal) = (!driver.wontSignObject.IsSelfActive, card.willRenewContract);
+        var canNegotiate = !driver.wontSignObject.IsSelfActive;
+        var acceptsRenewal = card.willRenewContract;
         length.SetActive(canNegotiate && acceptsRenewal);
         renewButton.SetActive(canNegotiate && acceptsRenewal && !mIsPaying);
         renegotiateContractButton.SetActive(canNegotiate && !acceptsRenewal && !mIsPaying);
@@ -149,7 +151,8 @@ public class UIRenewDriverEntry : UIElement
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
     {
-        (mDriver, mDialog) = (card, dialog);
+        mDriver = card;
+        mDialog = dialog;
         length.SetLocalisedText(Texts.DealOfferLength, card.contractLengthInRaces);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;

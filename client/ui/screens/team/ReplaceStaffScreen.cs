@@ -201,7 +201,10 @@ public class UIReplacementDriver : UIElement
         ui.Box(head =>
         {
             head.Put("Sky", out driver.skyBehindPortrait).Fill();
-            (driver.skyBehindPortrait.Head, driver.skyBehindPortrait.FadeHeight, driver.skyBehindPortrait.SunX, driver.skyBehindPortrait.SunY) = (true, 0, .76f, .57f);
+            driver.skyBehindPortrait.Head = true;
+            driver.skyBehindPortrait.FadeHeight = 0;
+            driver.skyBehindPortrait.SunX = .76f;
+            driver.skyBehindPortrait.SunY = .57f;
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 190, 190)).Clipped();
             driver.portrait.Crop = Crop.FullWidthBust;
             head.Row(tags =>

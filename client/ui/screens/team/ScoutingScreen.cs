@@ -141,7 +141,8 @@ public class UIScoutingScreenTableSort : UIElement
 
     public void Setup(Sorts sort, ScoutingScreen screen)
     {
-        (SortKey, mScoutingScreen) = (sort, screen);
+        SortKey = sort;
+        mScoutingScreen = screen;
         IsAscending = !ScoutingScreen.DefaultAscendingSortOrder(sort);
     }
 
@@ -196,7 +197,11 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        if (Input.FocusedControl != _previousFocus) (_previousFocus, _mousePositionAtKeyboardSelection) = (Input.FocusedControl, Input.PointerPosition);
+        if (Input.FocusedControl != _previousFocus)
+        {
+            _previousFocus = Input.FocusedControl;
+            _mousePositionAtKeyboardSelection = Input.PointerPosition;
+        }
         var hasMouseMoved = Input.PointerPosition != _mousePositionAtKeyboardSelection;
         (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
         if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
@@ -288,7 +293,8 @@ public class UIDriverSearchEntry : UIElement
 
     public void Setup(DriverBalanceData driver)
     {
-        (mBalanceData, mInventoryItem) = (driver, null);
+        mBalanceData = driver;
+        mInventoryItem = null;
         Show(DriverCardData.FromDriver(driver), driver.GetPermanentTrait());
         patience.SetActive(false);
         experience.Text = "";
@@ -297,7 +303,8 @@ public class UIDriverSearchEntry : UIElement
 
     public void Setup(DriverInventoryItem card)
     {
-        (mBalanceData, mInventoryItem) = (null, card);
+        mBalanceData = null;
+        mInventoryItem = card;
         Show(DriverCardFactory.CreateCardData(card), card.GetPermanentTrait());
         experience.SetLocalisedText(Texts.Level, card.level + 1);
         var isOpen = InventoryManager.IsUnlocked(card.data);
@@ -316,7 +323,8 @@ public class UIDriverSearchEntry : UIElement
         var colours = Theme.GetRarityColours(driver.Quality);
         mRarityStrip.Quality = head.Quality = driver.Quality;
         head.Look = driver.Portrait;
-        (lastName.Text, firstName.Text) = (driver.Last, driver.First);
+        lastName.Text = driver.Last;
+        firstName.Text = driver.First;
         flag.SetNationality(driver.Country);
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
         quality.Text = RarityNames.GetName(driver.Quality);

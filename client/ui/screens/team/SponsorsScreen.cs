@@ -42,7 +42,8 @@ public class SponsorsScreen : UIScreen
                     done.Space();
                     done.Row(checkMarkRow => checkMarkRow.Icon("check", 44, TextColour.Good), alignment: Align.Centre);
                     done.Body(out var text, Texts.SponsorsAllPaid, TextColour.Bone);
-                    (text.Style, text.Horizontal) = (TextStyles.NameLarge, Align.Centre);
+                    text.Style = TextStyles.NameLarge;
+                    text.Horizontal = Align.Centre;
                     done.Space();
                 }, 16).Pad(24).Fill().On(Surface.Panel).GetNode(out sponsorComplete);
             }).Grow();
@@ -215,7 +216,9 @@ public class SponsorObjectiveWidget : UIElement
         var hasNoSponsor = inState == State.Ready;
         mAdvertisingBoard.SetActive(!hasNoSponsor);
         mContractIcon.SetActive(hasNoSponsor);
-        (statusLabel.Style, statusLabel.Wrap, statusLabel.MaxLines) = (hasNoSponsor ? TextStyles.NameLarge : TextStyles.NameMedium, hasNoSponsor, hasNoSponsor ? 2 : 1);
+        statusLabel.Style = hasNoSponsor ? TextStyles.NameLarge : TextStyles.NameMedium;
+        statusLabel.Wrap = hasNoSponsor;
+        statusLabel.MaxLines = hasNoSponsor ? 2 : 1;
         if (hasNoSponsor) new PlacedElement(statusLabel.Node).AlongTop(60, 86, 24, 24);
         else new PlacedElement(statusLabel.Node).AlongBottom(22, 32, 24, 24);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
@@ -244,8 +247,12 @@ public class SponsorObjectiveWidget : UIElement
         if (CanWatchAd && mReward != null) UIManager.instance.dialogBoxManager.GetDialog<DoubleSponsorDialogBox>()?.Show(mReward);
         else
         {
-            (isCollectingReward, collectBtn.Interactable) = (true, false);
-            Collect(collectCashReward, collectPaddockReward, () => isCollectingReward = false, () => (isCollectingReward, collectBtn.Interactable) = (false, true));
+            isCollectingReward = true;
+            collectBtn.Interactable = false;
+            Collect(collectCashReward, collectPaddockReward, () => isCollectingReward = false, () => {
+                isCollectingReward = false;
+                collectBtn.Interactable = true;
+            });
         }
     }
 
@@ -322,8 +329,10 @@ public class SponsorSelectOption : UIElement
 
     public void Setup(SponsorSelectDialogBox inDialog, SponsorObjective inObjective, int inObjectiveIndex)
     {
-        (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
-        var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
+        mDialog = inDialog;
+        mObjectiveIndex = inObjectiveIndex;
+        var series = Game.instance.player.playerChampionshipData.currentSeriesID;
+        var tier = Game.instance.userDataManager.sponsorData.tier;
         logo.SponsorIndex = inObjective.logoID;
         caseImage.Color = SponsorPaymentCalculator.GetMoneyBriefcaseColour(tier);
         var reward = inObjective.GetSeriesReward(series);
@@ -372,7 +381,7 @@ public class UIHomeScreenSponsors : Component
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
         tile.Setup(isSponsorObjectiveOver ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text,
-            isUnlocked && (isSponsorObjectiveOver && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+            isUnlocked && ((isSponsorObjectiveOver && data.raceComplete) || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

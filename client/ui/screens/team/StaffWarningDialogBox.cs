@@ -47,7 +47,8 @@ public class StaffWarningDialogBox : UIDialogBox
         var team = Game.instance.player.team;
         GameUtility.SetOptionalTextIntValue(freeStaff, free, UIConstants.STAFF_ICON);
         GameUtility.SetOptionalTextIntValue(staffOffered, offeredStaffCount, UIConstants.STAFF_ICON);
-        var (canReplaceFirstDriver, canReplaceSecondDriver) = (free + driver1StaffCount >= offeredStaffCount, free + driver2StaffCount >= offeredStaffCount);
+        var canReplaceFirstDriver = free + driver1StaffCount >= offeredStaffCount;
+        var canReplaceSecondDriver = free + driver2StaffCount >= offeredStaffCount;
         newDriver.Setup(new_driver);
         driver1.Setup(team.GetCar(0).driver, driver1StaffCount, canReplaceFirstDriver);
         driver2.Setup(team.GetCar(1).driver, driver2StaffCount, canReplaceSecondDriver);

@@ -70,7 +70,10 @@ public class UICardInfoDriverStat : UIElement
 
     private void ShowSkill(int driver_stat, int originalValue, int value)
     {
-        (mStat, mOriginalValue, mStatValue, mLastShownValue) = (driver_stat, originalValue, value, int.MinValue);
+        mStat = driver_stat;
+        mOriginalValue = originalValue;
+        mStatValue = value;
+        mLastShownValue = int.MinValue;
         SetDelta(0, true);
         SetUpgradeObjects(false);
         SetCommon(driver_stat);
@@ -201,5 +204,9 @@ public class UpgradePips : UIElement
     protected override void Layout(UIBuilder ui) => ui.Segments(out pips, 1, true).Fill();
 
     public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
-    public void Setup(DriverBalanceData driver, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - driver.GetStat(stat), 0);
+    public void Setup(DriverBalanceData driver, DriverStats stat)
+    {
+        pips.Count = 100 - driver.GetStat(stat);
+        pips.FilledCount = 0;
+    }
 }

@@ -124,7 +124,11 @@ public class UIDriver : Component
     {
         var length = driver.contractLengthInRaces;
         var racesLeft = car == null ? length : Math.Max(0, driver.contractRaceCount);
-        if (contractSlider != null) (contractSlider.Count, contractSlider.FilledCount) = (length, Math.Min(racesLeft, length));
+        if (contractSlider != null)
+        {
+            contractSlider.Count = length;
+            contractSlider.FilledCount = Math.Min(racesLeft, length);
+        }
         contractRacesRemaining?.SetLocalisedText(Texts.ContractRacesLeft, racesLeft);
         GameUtility.SetActive(contractObject, racesLeft > 0);
         GameUtility.SetActive(promisedBestCar, car != null);
@@ -187,8 +191,16 @@ public class UIDriver : Component
         GameUtility.SetOptionalText(fullName, driver.FullName);
         GameUtility.SetOptionalTextIntValue(overall, data.Rating);
         flag?.SetNationality(data.Country);
-        if (person != null) (person.Look, person.Quality) = (data.Portrait, data.Quality);
-        if (head != null) (head.Look, head.Quality) = (data.Portrait, data.Quality);
+        if (person != null)
+        {
+            person.Look = data.Portrait;
+            person.Quality = data.Quality;
+        }
+        if (head != null)
+        {
+            head.Look = data.Portrait;
+            head.Quality = data.Quality;
+        }
         if (skyBehindPortrait != null) skyBehindPortrait.Quality = data.Quality;
         if (portrait != null) portrait.Look = data.Portrait;
         if (rarity != null)
@@ -369,7 +381,8 @@ public class UIFrontendDriverWidget : UIElement
     {
         var team = Game.instance.player.team;
         if (team.GetCar(car_index) is not { driver: { } driver } car) return;
-        (fullName.Text, lastName.Text) = (driver.name, driver.lastName);
+        fullName.Text = driver.name;
+        lastName.Text = driver.lastName;
         GameUtility.SetOptionalTextIntValue(overallRating, driver.GetOverallStat());
         photo.Sprite = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
         photo.SetActive(photo.Sprite != null);

@@ -51,8 +51,9 @@ public class UIEngineer : Component
     public void LayoutPortrait(UIBuilder head, float areaHeight = 200)
     {
         head.Put<PanelGradientBackground>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Head, sky.Team) = (PanelGradientKind.TeamColour, true,
-            Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f));
+        sky.Kind = PanelGradientKind.TeamColour;
+        sky.Head = true;
+        sky.Team = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f);
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.FullWidthBust;
         head.DarkenPortraitBottom();
@@ -83,7 +84,8 @@ public class UIEngineer : Component
     /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
     public void LayoutTableRow(UIBuilder row)
     {
-        (stats, differenceToOtherEngineerLabels) = (new Label[3], new Label[4]);
+        stats = new Label[3];
+        differenceToOtherEngineerLabels = new Label[4];
         row.Add(out portrait).Hidden();
         row.Put("Head", out head).AlongLeft(124);
         head.Corner = Theme.PanelCornerRadius;
@@ -153,8 +155,9 @@ public class UIEngineer : Component
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
-        var (person, isLeadEngineer, maxContractRaces) =
-            (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaceCount());
+        var person = engineer.profileData;
+        var isLeadEngineer = engineer == PlayersHeadquarters.engineerManager.engineer;
+        var maxContractRaces = PlayersHeadquarters.bonuses.GetEngineerContractRaceCount();
         // For an applicant, shows the length of the contract that the factory would offer him now.
         var races = isLeadEngineer ? engineer.contractRaces : maxContractRaces;
         role?.SetActive(isLeadEngineer);
@@ -170,7 +173,11 @@ public class UIEngineer : Component
         }
         if (Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
-        if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
+        if (head != null && portrait != null)
+        {
+            head.Look = portrait.body.picture.Look;
+            head.Quality = (int)engineer.GetRarity();
+        }
         if (rarityText != null)
         {
             rarityText.Text = RarityNames.GetName((int)engineer.GetRarity());
@@ -185,11 +192,18 @@ public class UIEngineer : Component
         GameUtility.SetActive(contractExpired, races < 1);
         for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i), UIEngineerStatBar.GetColour(engineer, i));
         if (racesRemaningSlider != null)
-            (racesRemaningSlider.Count, racesRemaningSlider.FilledCount) = (Math.Max(maxContractRaces, races), Math.Max(0, races));
+            {
+                racesRemaningSlider.Count = Math.Max(maxContractRaces, races);
+                racesRemaningSlider.FilledCount = Math.Max(0, races);
+            }
 
         var bonus = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
-        if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = (ProjectIcons.Icon(bonus?.icon ?? ""), bonus?.isNegTrait == true ? Theme.Bad : Theme.Good);
+        if (bonusIcon != null)
+        {
+            bonusIcon.Name = ProjectIcons.Icon(bonus?.icon ?? "");
+            bonusIcon.Color = bonus?.isNegTrait == true ? Theme.Bad : Theme.Good;
+        }
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);
         GameUtility.SetOptionalTextLocalise(bonusDescription, bonus?.description);
     }

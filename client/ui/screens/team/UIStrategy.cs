@@ -69,7 +69,11 @@ public class UIStrategy : UIElement
         title?.SetLocalisedText(trait.name);
         description.Text = Localisation.Localise(trait.cardDescription, trait.SetupLocalisation());
         tip.SetLocalisedText(trait.tip);
-        if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(series, 5));
+        if (image != null)
+        {
+            image.Sign = trait.iconName;
+            image.Quality = Math.Min(series, 5);
+        }
     }
 
     /// <summary>Called when the week's bans have changed while the strategy is on screen.</summary>
@@ -138,7 +142,9 @@ public class UIStrategyOption : UIStrategy
             locked.Text(out lockedTier, "", TextStyles.NameSmall, TextColour.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
         }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out lockedObject);
-        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarNode], [otherDriverName.Node, swapButton.Node], [strategyToBanCheckMark]);
+        selectedObjects = [onThisCarNode];
+        otherDriverObjects = [otherDriverName.Node, swapButton.Node];
+        banSelectedObjects = [strategyToBanCheckMark];
         selectButton.Clicked.AddPermanent(OnSelect);
         swapButton.Clicked.AddPermanent(OnSwapClicked);
         banButton.Clicked.AddPermanent(OnVoteForBanClicked);
@@ -174,9 +180,11 @@ public class UIStrategyOption : UIStrategy
 
     private void Refresh()
     {
-        var (car, other) = (mTeam!.GetCar(mScreen!.GetCarIndex()), mTeam.GetOtherCar(mScreen.GetCarIndex()));
+        var car = mTeam!.GetCar(mScreen!.GetCarIndex());
+        var other = mTeam.GetOtherCar(mScreen.GetCarIndex());
         var carWithStrategy = strategyID is { } id ? Array.Find([car, other], teamCar => teamCar?.strategy?.itemId == id) : null;
-        var (isOnThisCar, isOnOtherCar) = (!mBanState && carWithStrategy == car, !mBanState && carWithStrategy != null && carWithStrategy != car);
+        var isOnThisCar = !mBanState && carWithStrategy == car;
+        var isOnOtherCar = !mBanState && carWithStrategy != null && carWithStrategy != car;
         banButton.SetActive(mBanState && strategyID != null);
         GameUtility.SetActive(banSelectedObjects, mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
         GameUtility.SetActive(selectedObjects, isOnThisCar);
@@ -212,5 +220,9 @@ public class UIStrategyOption : UIStrategy
         mScreen.SetDirtyFlag();
     }
 
-    protected override void OnDeactivate() => (mItem, mTeam) = (null, null);
+    protected override void OnDeactivate()
+    {
+        mItem = null;
+        mTeam = null;
+    }
 }

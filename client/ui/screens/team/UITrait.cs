@@ -80,7 +80,8 @@ public class UITemporaryTrait : UITrait
 
     public void Setup(TemporaryTrait inTemporaryTrait, Action? inOnTraitExpired)
     {
-        (temporaryTrait, mOnTraitExpired) = (inTemporaryTrait, inOnTraitExpired);
+        temporaryTrait = inTemporaryTrait;
+        mOnTraitExpired = inOnTraitExpired;
         if (Game.instance.traitManager.GetTrait(inTemporaryTrait.ID) is { } trait) Setup(trait, 1, -1);
         GameUtility.SetActive([levelText.Node, levelSlider.Node], false);
         timerObject.SetActive(inTemporaryTrait.ET > 0);
@@ -111,14 +112,16 @@ public class UITraitIcon : UIElement
         ui.Node.Rect.Size = new(44, 44);
         ui.Icon(out logo, "star", 26).Centre(26, 26).GetNode(out var open);
         ui.Icon("lock", 22, TextColour.Faint).Centre(22, 22).GetNode(out var locked);
-        (lockedObjects, unlockedObjets) = ([locked], [open]);
+        lockedObjects = [locked];
+        unlockedObjets = [open];
     }
 
     public void Setup(BaseTrait inTrait, bool inIsUnlocked)
     {
         GameUtility.SetActive(unlockedObjets, inIsUnlocked);
         GameUtility.SetActive(lockedObjects, !inIsUnlocked);
-        (logo.Name, logo.Color) = (inTrait.iconName, inTrait.isPositiveTrait ? UIConstants.positiveColor : UIConstants.negativeColor);
+        logo.Name = inTrait.iconName;
+        logo.Color = inTrait.isPositiveTrait ? UIConstants.positiveColor : UIConstants.negativeColor;
     }
 }
 

@@ -45,7 +45,8 @@ public class FinishLineScreen : UIScreen
         for (var row = 0; row < 2; row++)
             for (var i = -1; i * squareSize < rect.Width + squareSize; i++)
             {
-                var (x, y) = (i * squareSize + slant * row * squareSize, bottom + row * squareSize * .6f);
+                var x = i * squareSize + slant * row * squareSize;
+                var y = bottom + row * squareSize * .6f;
                 using var tile = ShapeUtility.Polygon((x, y, 0), (x + squareSize, y, 0),
                     (x + squareSize * (1 + slant), y + squareSize * .6f, 0), (x + squareSize * slant, y + squareSize * .6f, 0));
                 canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.DarkestNavy.Alpha(.8f));
@@ -56,8 +57,10 @@ public class FinishLineScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mCounter, mAdvanced) = (0, false);
-        var (game, carRenderManager) = (Game.instance, CarRenderManager.instance);
+        mCounter = 0;
+        mAdvanced = false;
+        var game = Game.instance;
+        var carRenderManager = CarRenderManager.instance;
         winner.SetActive(!IsFirstRace);
         podium.SetActive(IsFirstRace);
         (game.userDataManager.IsUsingFormulaECar() ? AudioManager.instance.driveByFormulaE : AudioManager.instance.driveBy).Play();

@@ -29,7 +29,8 @@ public class TutorialChooseCarScreen : UIScreen
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) =>
         {
-            var (head, bottomShadeArea) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
+            var head = rect with { Bottom = 400 };
+            var bottomShadeArea = rect with { Top = rect.Bottom - 320 };
             canvas.Fill(head, ShapeUtility.Down(head, Theme.DarkestNavy.Alpha(.9f), Theme.DarkestNavy.Alpha(0)));
             canvas.Fill(bottomShadeArea, ShapeUtility.Down(bottomShadeArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.85f)));
         };
@@ -193,7 +194,8 @@ public class TutorialCarOption : UIElement
 
     public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool isChosen, Action<int> onSelected)
     {
-        (_carIndex, _onSelected) = (index, onSelected);
+        _carIndex = index;
+        _onSelected = onSelected;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         vehicleNameLbl.SetLocalisedText(vehicle.nameCVNID);
         kind.SetLocalisedText(CarAppearanceLookup.GetCarKindText(vehicle));

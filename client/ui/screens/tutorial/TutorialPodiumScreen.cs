@@ -33,7 +33,8 @@ public class TutorialPodiumScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        var (carRenderManager, results) = (CarRenderManager.instance, Game.instance.sessionManager.eventResultsManager);
+        var carRenderManager = CarRenderManager.instance;
+        var results = Game.instance.sessionManager.eventResultsManager;
         results.ClearResults();
         results.SetResults(Game.instance.sessionManager.standings);
         var first = results.driverResults.Take(PodiumPlaceCount).ToArray();
